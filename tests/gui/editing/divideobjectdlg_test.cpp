@@ -22,6 +22,15 @@ protected:
         Click(0, 20);
         Click(40, 20);
     }
+    void AddNeighbour()
+    {
+        MapObject neighbour(*database().GetLiveObject(parcel)->code);
+        for (const CQvPoint2 place : {CQvPoint2{0, 0}, {0, 40}, {-40, 40}, {-40, 0}, {0, 0}})
+            neighbour.EditParts().visible.push_back(
+                {database().AddVertexPoint({origin.x + place.x, origin.y + place.y}).Index(), {}});
+        SetAttrValue(database(), neighbour, "_number", "7002");
+        database().AddObject(qv::Normalized(database(), neighbour));
+    }
 };
 
 } // namespace
@@ -179,12 +188,7 @@ TEST_F(Division, LeavesAnObjectThatMayNotBeRemoved)
 TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
 {
     program.Document().Register().ResetCodeRights(true);
-    MapObject neighbour(*database().GetLiveObject(parcel)->code);
-    for (const CQvPoint2 place : {CQvPoint2{0, 0}, {0, 40}, {-40, 40}, {-40, 0}, {0, 0}})
-        neighbour.EditParts().visible.push_back(
-            {database().AddVertexPoint({origin.x + place.x, origin.y + place.y}).Index(), {}});
-    SetAttrValue(database(), neighbour, "_number", "7002");
-    database().AddObject(qv::Normalized(database(), neighbour));
+    AddNeighbour();
     DrawLine();
     for (const char* number : {"7001/1", "7001/2"}) {
         CRecordDlg* record = Record();
@@ -196,7 +200,31 @@ TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
     ASSERT_FALSE(boxes.texts.empty());
-    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty")));
+    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty"),
+                                                   testing::HasSubstr("bez punktu granicznego")));
+}
+
+TEST_F(Division, AsksForNoBoundaryPointsWhereUsesOfLandMeet)
+{
+    program.Document().Register().ResetCodeRights(true);
+    AddNeighbour();
+    MapObject use(*program.Document().Register().GetCodeByName("GESKLU"));
+    use.EditParts().visible = database().GetLiveObject(parcel)->Parts().visible;
+    SetAttrValue(database(), use, "SPU.n", "Bp");
+    database().AddObject(qv::Normalized(database(), use));
+    ASSERT_FALSE(database().EraseObject(parcel).IsError());
+    DrawLine();
+    for (int part = 0; part < 2; ++part) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        boxes.answer = QvButton::Ok;
+        boxes.texts.clear();
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    ASSERT_FALSE(boxes.texts.empty());
+    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("Podział zapisano"),
+                                                   testing::Not(testing::HasSubstr("punktu granicznego"))));
 }
 
 // What was typed for the first part of a soil contour is no proposal for the second one.

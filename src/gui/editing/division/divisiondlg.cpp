@@ -1,5 +1,6 @@
 #include "gui/editing/division/divisiondlg.h"
 
+#include "core/attributes/parcelidentifier.h"
 #include "core/attributes/streets.h"
 #include "core/database/faults.h"
 #include "core/editing/dividedrelations.h"
@@ -27,9 +28,24 @@ QString AndMore(std::size_t count)
     return count > mostNamed ? u"\ni %1 dalszych"_s.arg(count - mostNamed) : QString();
 }
 
-// New corners on which a boundary point could stand, but none does.
+// The land of one parcel may have several uses and classes; where they meet is no boundary.
+bool LiesInParcels(const CGDatabase& database, const MapObject& area)
+{
+    const auto isParcel = [&](OBJHANDLE object) {
+        return FindParcelIdentifierField(*database.GetLiveObject(object)->code) != nullptr;
+    };
+    return !FindParcelIdentifierField(*area.code) &&
+           std::ranges::any_of(area.TopologyVertices(), [&](const VERTSTC& corner) {
+               return std::ranges::any_of(database.FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, corner.point)),
+                                          isParcel);
+           });
+}
+
+// New corners on which a boundary point should stand, but none does.
 QvPoints2 FindBareCorners(const CGDatabase& database, const MapObject& divided, const std::vector<MapObject>& parts)
 {
+    if (LiesInParcels(database, divided))
+        return {};
     const bool standsOnPoints = std::ranges::any_of(divided.code->vertexCodes, [&](int number) {
         const CODESTC* code = database.GetRegister().GetCodeByNumber(number);
         return code && code->type == CodeType::Point;
