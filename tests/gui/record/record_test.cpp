@@ -114,6 +114,21 @@ TEST_F(Record, LooksAndActsAsItsModeRightsAndObjectSay)
     EXPECT_EQ(std::ranges::count(closed, true), 0);
 }
 
+TEST_F(Record, TabLeadsFromValueToValuePastTheButtonsBesideThem)
+{
+    const CODESTC& parcels = *program.Document().Register().GetCodeByName("GESDZI");
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = database().GetObjectsOfCode(parcels).front()});
+    record->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(record));
+    Type(*record, u"POW"_s, u"0,1234"_s);
+    for (const char* typed : {"WZ1W/00040001/5", "PR1P"}) {
+        QTest::keyClick(record->focusWidget(), Qt::Key_Tab);
+        QTest::keyClicks(record->focusWidget(), QString::fromLatin1(typed));
+    }
+    EXPECT_EQ(Field(*record, u"NKW"_s).GetText(), "WZ1W/00040001/5");
+    EXPECT_THAT(Field(*record, u"NKS"_s).GetText(), testing::StartsWith("PR1P"));
+}
+
 TEST_F(Record, StoresWhatWasTypedOrLeadsToWhatIsWrong)
 {
     CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});

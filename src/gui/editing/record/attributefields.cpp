@@ -85,6 +85,9 @@ void qv::AttributeFields::MakeLines()
     lines_.resize(shown_.size());
     for (std::size_t row = 0; row < shown_.size(); ++row)
         MakeLine(row);
+    // The Tab key follows this order: what is typed after it must find a value, not a button that takes one away.
+    for (std::size_t row = 0; row < shown_.size(); ++row)
+        MakeButton(row);
     grid->setRowStretch(static_cast<int>(shown_.size()), 1);
 }
 
@@ -101,17 +104,6 @@ void qv::AttributeFields::MakeLine(std::size_t row)
         QFont bold = label->font();
         bold.setBold(true);
         label->setFont(bold);
-        if (!shown.isEditable)
-            return;
-        const bool adds = shown.kind == FormRow::Kind::GroupTail;
-        auto* button = new QToolButton;
-        button->setObjectName(adds ? u"addOccurrence"_s : u"removeOccurrence"_s);
-        button->setIcon(QIcon(adds ? u":/icons/group-add.svg"_s : u":/icons/group-remove.svg"_s));
-        button->setToolTip(adds ? u"Dodaj następny wpis"_s : u"Usuń ten wpis"_s);
-        // The button goes with the rows that it changes.
-        connect(
-            button, &QToolButton::clicked, this, [this, row] { ChangeGroup(row); }, Qt::QueuedConnection);
-        grid.addWidget(button, at, Button);
         return;
     }
     if (shown.isEditable)
@@ -130,14 +122,31 @@ void qv::AttributeFields::MakeLine(std::size_t row)
     grid.addWidget(line.value, at, Value);
     if (shown.field->unit != 0)
         grid.addWidget(new QLabel(ToQt(UnitName(shown.field->unit))), at, Unit);
-    if (!shown.isEditable || !shown.flags.Has(FieldFlag::NilReasons))
+}
+
+void qv::AttributeFields::MakeButton(std::size_t row)
+{
+    const FormRow& shown = shown_[row];
+    const bool givesReason = shown.IsValue();
+    if (!shown.isEditable || (givesReason && !shown.flags.Has(FieldFlag::NilReasons)))
         return;
-    line.reasons = new QToolButton;
-    line.reasons->setObjectName(u"nilReason"_s);
-    line.reasons->setText(u"V"_s);
-    line.reasons->setToolTip(u"Powód braku wartości"_s);
-    connect(line.reasons, &QToolButton::clicked, this, [this, row] { ChooseReason(row); });
-    grid.addWidget(line.reasons, at, Button);
+    auto* button = new QToolButton;
+    if (givesReason) {
+        button->setObjectName(u"nilReason"_s);
+        button->setText(u"V"_s);
+        button->setToolTip(u"Powód braku wartości"_s);
+        connect(button, &QToolButton::clicked, this, [this, row] { ChooseReason(row); });
+        lines_[row].reasons = button;
+    } else {
+        const bool adds = shown.kind == FormRow::Kind::GroupTail;
+        button->setObjectName(adds ? u"addOccurrence"_s : u"removeOccurrence"_s);
+        button->setIcon(QIcon(adds ? u":/icons/group-add.svg"_s : u":/icons/group-remove.svg"_s));
+        button->setToolTip(adds ? u"Dodaj następny wpis"_s : u"Usuń ten wpis"_s);
+        // The button goes with the rows that it changes.
+        connect(
+            button, &QToolButton::clicked, this, [this, row] { ChangeGroup(row); }, Qt::QueuedConnection);
+    }
+    static_cast<QGridLayout&>(*widget()->layout()).addWidget(button, static_cast<int>(row), Button);
 }
 
 QWidget* qv::AttributeFields::MakeMarks(const FormRow& row)

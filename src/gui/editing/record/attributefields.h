@@ -62,6 +62,7 @@ private:
 
     void MakeLines();
     void MakeLine(std::size_t row);
+    void MakeButton(std::size_t row);
     QWidget* MakeMarks(const FormRow& row);
     std::optional<std::size_t> RowOf(const QWidget* widget) const;
 
