@@ -24,14 +24,36 @@ std::string_view StreetOf(const CGDatabase& database, const MapObject& object)
     return name;
 }
 
+bool HaveOneLocality(const MapObject& a, const MapObject& b)
+{
+    const std::string_view one = a.ValueOf(nameOfLocality), other = b.ValueOf(nameOfLocality);
+    return one == other || one.empty() || other.empty();
+}
+
+bool IsNamedBy(const MapObject& street, const MapObject& address)
+{
+    return street.ValueOf(nameOfStreet) == address.ValueOf(nameOfStreet) && HaveOneLocality(street, address);
+}
+
+OBJHANDLE FindOnlyStreet(const CGDatabase& database, const CODESTC& code, const MapObject& address)
+{
+    OBJHANDLE found;
+    for (const OBJHANDLE street : database.GetObjectsOfCode(code))
+        if (IsNamedBy(*database.GetLiveObject(street), address)) {
+            if (found)
+                return {};
+            found = street;
+        }
+    return found;
+}
+
 } // namespace
 
 bool qv::LieAtOneStreet(const CGDatabase& database, const MapObject& a, const MapObject& b)
 {
     if (!KnowsStreets(database, a) || !KnowsStreets(database, b))
         return true;
-    const std::string_view one = a.ValueOf(nameOfLocality), other = b.ValueOf(nameOfLocality);
-    return (one == other || one.empty() || other.empty()) && StreetOf(database, a) == StreetOf(database, b);
+    return HaveOneLocality(a, b) && StreetOf(database, a) == StreetOf(database, b);
 }
 
 std::vector<OBJHANDLE> qv::FindAddressesNamingOthers(const CGDatabase& database, const MapObject& street,
@@ -50,4 +72,26 @@ std::vector<OBJHANDLE> qv::FindAddressesNamingOthers(const CGDatabase& database,
             found.push_back(entry.other);
     }
     return found;
+}
+
+void qv::FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address)
+{
+    const std::string_view name = address.ValueOf(nameOfStreet);
+    if (address.Kind() != ObjectKind::Point || name.empty() || !KnowsStreets(database, address))
+        return;
+    const bool isMoved = !address.handle || before.ValueOf(nameOfStreet) != name ||
+                         before.ValueOf(nameOfLocality) != address.ValueOf(nameOfLocality);
+    const std::vector<OBJRELSTC> relations = address.Parts().relations;
+    for (std::size_t i = 0; i < relations.size(); ++i) {
+        const OBJRELSTC entry = relations[i];
+        const MapObject* street = database.GetLiveObject(entry.other);
+        if (!street || street->Kind() != ObjectKind::Line || !KnowsStreets(database, *street) ||
+            IsNamedBy(*street, address))
+            continue;
+        const bool isNamesake =
+            street->ValueOf(nameOfStreet) == name && std::ranges::count(before.Parts().relations, entry) == 0;
+        if (const OBJHANDLE named =
+                isMoved || isNamesake ? FindOnlyStreet(database, *street->code, address) : OBJHANDLE())
+            address.EditParts().relations[i].other = named;
+    }
 }

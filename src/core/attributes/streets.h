@@ -14,4 +14,8 @@ bool LieAtOneStreet(const CGDatabase& database, const MapObject& a, const MapObj
 std::vector<OBJHANDLE> FindAddressesNamingOthers(const CGDatabase& database, const MapObject& street,
                                                  const MapObject& before);
 
+// An address that names another street now, or was tied to the namesake in another village, gets the tie to the street
+// that it names, if there is just one. `before` is what it was.
+void FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address);
+
 } // namespace qv

@@ -1,6 +1,7 @@
 #include "core/editing/objectedit.h"
 
 #include "core/attributes/defaultvalues.h"
+#include "core/attributes/streets.h"
 #include "core/checks/duplicates.h"
 #include "core/checks/modification.h"
 #include "core/database/faults.h"
@@ -294,6 +295,7 @@ CQvError qv::ObjectEdit::Store()
     ReplaceLostPoints();
     if (database_.GetRegister().GetOffice() == PortalOffice)
         StampJobNumber(database_, copy_);
+    FollowNamedStreet(database_, start_, copy_);
     if (copy_.handle) {
         KeepOthersWork();
         return database_.CommitObjectChange(copy_);

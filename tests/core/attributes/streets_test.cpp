@@ -1,6 +1,7 @@
 #include "../exchange/jobfixture.h"
 #include "core/attributes/streets.h"
 #include "core/checks/duplicates.h"
+#include "core/editing/objectedit.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 
@@ -19,10 +20,12 @@ protected:
         Set(address, "MJS.n", locality);
         return address;
     }
-    MapObject Street(std::string_view name, std::initializer_list<OBJHANDLE> addresses)
+    MapObject Street(std::string_view name, std::initializer_list<OBJHANDLE> addresses,
+                     std::string_view locality = "Wzorcowo")
     {
         MapObject street = Shape("GELULI", {AddCorner(5700100, 6500000), AddCorner(5700100, 6500100)});
         Set(street, "ULI.n", name);
+        Set(street, "MJS.n", locality);
         for (const OBJHANDLE address : addresses)
             street.EditParts().relations.push_back({codes->GetRelation("Adresy przy ulicy"), address, false});
         return street;
@@ -78,4 +81,36 @@ TEST_F(Streets, TellOfAddressesThatNameAnotherOne)
         << "tied to it now";
     ASSERT_FALSE(database.EraseObject(first).IsError());
     EXPECT_THAT(qv::FindAddressesNamingOthers(database, lipowa, polna), ElementsAre(second));
+}
+
+TEST_F(Streets, TakeTheAddressesThatNameThem)
+{
+    const OBJHANDLE house = database.AddObject(Address("1", "Polna")),
+                    polna = database.AddObject(Street("Polna", {house})),
+                    lipowa = database.AddObject(Street("Lipowa", {})),
+                    namesake = database.AddObject(Street("Lipowa", {}, "Zagórze"_pl));
+    for (int part = 0; part < 2; ++part)
+        database.AddObject(Street("Nowa", {}));
+    const auto tiedTo = [&] { return database.GetLiveObject(house)->Parts().relations.front().other; };
+    const struct
+    {
+        std::string_view street, locality;
+        OBJHANDLE chosen, expected; // chosen: by hand, in the same edit
+    } cases[] = {
+        {"Lipowa", "Wzorcowo", {}, lipowa},     {"Lipowa", "Zagórze"_pl, {}, namesake},
+        {"Lipowa", "Wzorcowo", {}, lipowa},     {"Lipowa", "Wzorcowo", namesake, lipowa},
+        {"Lipowa", "Wzorcowo", polna, polna}, // nobody knows which of both he means
+        {"Lipowa", "Wzorcowo", lipowa, lipowa}, {"Leśna"_pl, "Wzorcowo", {}, lipowa}, // it will be renamed next
+        {"Nowa", "Wzorcowo", {}, lipowa}};                                            // two pieces
+    for (const auto& [street, locality, chosen, expected] : cases) {
+        MapObject address = *database.GetLiveObject(house);
+        Set(address, "ULI.n", street);
+        Set(address, "MJS.n", locality);
+        if (chosen)
+            address.EditParts().relations.front().other = chosen;
+        ASSERT_FALSE(qv::StoreChanged(database, address).IsError());
+        EXPECT_EQ(tiedTo(), expected) << street << " " << locality;
+        EXPECT_EQ(database.GetLiveObject(expected)->Parts().relations.size(), 1U);
+    }
+    EXPECT_TRUE(database.GetLiveObject(polna)->Parts().relations.empty());
 }
