@@ -89,6 +89,12 @@ bool TakesOnePartner(const OBJRELSTC& entry)
     return IsOneAtMost(entry.otherIsFirst ? entry.relation->SecondSide() : entry.relation->FirstSide());
 }
 
+// Whatever has one street, locality or conduit shares it with its neighbours, and a document lies nowhere.
+bool BelongsToPlace(const OBJRELSTC& entry)
+{
+    return PartnerTakesOne(entry) || (!TakesOnePartner(entry) && entry.other.Kind() != ObjectKind::Info);
+}
+
 std::size_t CountAlike(const MapObject& object, const OBJRELSTC& entry)
 {
     return static_cast<std::size_t>(std::ranges::count_if(object.Parts().relations, [&](const OBJRELSTC& other) {
@@ -148,13 +154,13 @@ MapObject qv::WithoutHandedOnRelations(const MapObject& whole, std::span<const M
     return rest;
 }
 
-void qv::LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object)
+void qv::KeepOwnPartners(std::span<const OBJRELSTC> own, MapObject& object)
 {
     if (own.empty() && object.Parts().relations.empty())
         return;
     std::vector<OBJRELSTC>& relations = object.EditParts().relations;
-    std::erase_if(relations, PartnerTakesOne);
-    std::ranges::copy_if(own, std::back_inserter(relations), PartnerTakesOne);
+    std::erase_if(relations, BelongsToPlace);
+    std::ranges::copy_if(own, std::back_inserter(relations), BelongsToPlace);
 }
 
 std::vector<OBJRELSTC> qv::FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,

@@ -17,9 +17,9 @@ void ShareRelations(const CGDatabase& database, const MapObject& whole, bool who
 // Partners that may have one such relation only have it with a part now. The others still know what there was.
 MapObject WithoutHandedOnRelations(const MapObject& whole, std::span<const MapObject> parts);
 
-// After the relations of another object were copied to this one, and both stay: what takes one object only stays with
-// the one that it has. `own` are the relations from before the copying.
-void LeaveSolePartners(std::span<const OBJRELSTC> own, MapObject& object);
+// After the relations of another object were copied to this one, and both stay: what lies where the other one does is
+// not this one's, neither the address of a house nor its parcel. `own` are the relations from before the copying.
+void KeepOwnPartners(std::span<const OBJRELSTC> own, MapObject& object);
 
 // What an object that takes over the shape of another one has besides its own relations: what lay there belongs to it.
 std::vector<OBJRELSTC> FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,

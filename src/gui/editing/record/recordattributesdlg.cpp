@@ -241,7 +241,7 @@ qv::MapSteps CRecordAttributesDlg::CopyFromObject()
         const std::vector<OBJRELSTC> own = Object().Parts().relations;
         TakeParts(*source);
         if (!OfferToDrop(*source))
-            Edit().Change(qv::EditedPart::Relations, [&](MapObject& object) { qv::LeaveSolePartners(own, object); });
+            Edit().Change(qv::EditedPart::Relations, [&](MapObject& object) { qv::KeepOwnPartners(own, object); });
     }
 }
 

@@ -1,0 +1,42 @@
+#include "../exchange/jobfixture.h"
+#include "core/editing/dividedrelations.h"
+#include "qvcommon/text/codepage.h"
+
+#include <gmock/gmock.h>
+
+using DividedRelations = JobTest;
+
+// The next house of an estate is like the one before it, but has its own parcel and address.
+TEST_F(DividedRelations, ACopyBesideItsSourceTakesOnlyWhatNeighboursShare)
+{
+    const auto add = [&](const char* code) {
+        return database.AddObject(MapObject(*codes->GetCodeByName(code), {1, 2}));
+    };
+    const auto tie = [&](const char* relation, OBJHANDLE other, bool otherIsFirst) {
+        return OBJRELSTC{codes->GetRelation(relation), other, otherIsFirst};
+    };
+    const auto shape = [&](const char* code) {
+        return database.AddObject(Shape(code, {AddCorner(0, 0), AddCorner(0, 9), AddCorner(9, 0)}));
+    };
+    const OBJRELSTC address = tie("Adresy budynków"_pl, add("GEPADR"), false),
+                    ownAddress = tie("Adresy budynków"_pl, add("GEPADR"), false),
+                    parcel = tie("Budynki na działkach"_pl, shape("GESDZI"), true),
+                    document = tie("Dokumenty obiektów"_pl, add("GOIDOK"), false),
+                    house = tie("Adresy budynków"_pl, shape("GESBUD"), true),
+                    street = tie("Adresy przy ulicy", shape("GELULI"), true),
+                    itsAddress = tie("Adresy przy ulicy", address.other, false);
+    const struct
+    {
+        const char* code;
+        std::vector<OBJRELSTC> own, copied, expected;
+    } cases[] = {{"GESBUD", {}, {address, parcel, document}, {document}},
+                 {"GESBUD", {ownAddress}, {address, document}, {document, ownAddress}},
+                 {"GEPADR", {}, {house, street}, {street}},
+                 {"GELULI", {}, {itsAddress}, {}}};
+    for (const auto& [code, own, copied, expected] : cases) {
+        MapObject object(*codes->GetCodeByName(code));
+        object.EditParts().relations = copied;
+        qv::KeepOwnPartners(own, object);
+        EXPECT_THAT(object.Parts().relations, testing::ElementsAreArray(expected)) << code;
+    }
+}
