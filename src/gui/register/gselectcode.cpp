@@ -2,6 +2,7 @@
 
 #include "gui/register/descriptionwords.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
@@ -394,6 +395,10 @@ CQvError CGSelectCode::Apply()
 {
     if (chosen_ < 0) {
         combo_->setFocus();
+        if (const CODESTC* known = codes_.FindCode(FromQt(combo_->currentText())))
+            return CQvError(qv::Format(
+                "Kodu %s nie można tu wybrać: robota nie ma do niego praw albo należy do innych obiektów."_pl,
+                known->name));
         return CQvError("Nie wybrano kodu obiektu."_pl, "Słów z nazwy szuka pole 'Znajdź'."_pl);
     }
     codes_.AddRecentCode(*rows_[chosen_].code);

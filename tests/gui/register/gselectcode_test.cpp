@@ -246,6 +246,11 @@ TEST_F(SelectCodeTest, StaysOpenWithoutACode)
     EXPECT_EQ(dialog.Chosen(), "");
     EXPECT_TRUE(dialog.isVisible());
     EXPECT_EQ(boxes, QStringList(u"Nie wybrano kodu obiektu."_s));
+
+    Dialog ofPoints(*codes, {.kinds = {2}});
+    ofPoints.Type("RURA");
+    EXPECT_EQ(ofPoints.Chosen(), "");
+    EXPECT_THAT(boxes.last().toStdString(), testing::StartsWith("Kodu RURA nie można tu wybrać"));
 }
 
 TEST(SelectCode, HasRoomForItsTexts)
