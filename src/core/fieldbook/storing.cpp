@@ -288,10 +288,12 @@ public:
     {
         CGDatabase::Transaction transaction(database_);
         for (std::size_t i = 0; i < records_.size(); ++i) {
-            if (IsBottomBeforeCover(i))
+            const bool isCoverNext = IsBottomBeforeCover(i);
+            if (isCoverNext)
                 Store(i + 1);
             if (IsToStore(records_[i]))
                 Store(i);
+            i += isCoverNext; // it had its turn, stored or not
         }
         transaction.Commit();
         std::ranges::sort(result_.stored);

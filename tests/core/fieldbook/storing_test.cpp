@@ -282,6 +282,10 @@ TEST_F(HeightsOfPipes, AreThoseOfTheCoverInWhateverOrderTheyWereMeasured)
     EXPECT_THAT(result.stored, ElementsAre(1));
     ASSERT_THAT(result.refused, SizeIs(1));
     EXPECT_EQ(result.refused[0].record, 0u) << "until he says what it is";
+
+    bottom.x = cover.x = "5000";
+    records = {bottom, cover};
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).refused, SizeIs(2)) << "each of them once";
 }
 
 // Each village has its own boundary point 115.
