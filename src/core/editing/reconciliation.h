@@ -4,10 +4,13 @@
 // and the surveyor's. What differs between the first and the last is his own and stays:
 //   data, shape   where the centre left them as they were; when both changed them, he chooses
 //   labels        always
-//   relations     always; they are tied when all objects of an update are there, see ImportSession
+//   relations     always; they are tied when all objects of an update are there, see ImportedTies
 // What was handed in, accepted, changed since or taken back counts otherwise: see the tables of exportmarks.h.
 // Everything else comes from the centre. Its new version is the one to go back to from then on, and what differs from
 // it is marked as changed.
+//
+// The work of another surveyor is joined likewise, see JoinWork. There the version that both began with stands in the
+// place of the centre's last one, and where both changed the same, he chooses, or the younger one goes first.
 #pragma once
 
 #include "core/database/exportmarks.h"

@@ -20,6 +20,7 @@ bool HasDoneNothing(const MapObject& theirs, const MapObject& ours, const qv::Ex
            (isKnownAsNew && qv::IsUntouched(theirs));
 }
 
+// As far as the two versions, and what each was made from, tell.
 qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
                            const MapObject* original, const qv::ExchangeFormat& format)
 {
@@ -27,14 +28,15 @@ qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, co
         return {theirs};
     // What the centre accepted here stands in the job's own original version, and goes by the same number until an
     // update.
-    const auto versions = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
+    const auto theirMap = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
     const bool isChangedHere = ours.original || ours.flags.Has(ObjectFlag::Accepted);
-    if (original && (versions < 0 || (versions == 0 && isChangedHere)))
+    if (original && (theirMap < 0 || (theirMap == 0 && isChangedHere)))
         return {*original};
     if (qv::IsOfOlderMap(theirs, ours, format))
         return {};
     if (const MapObject* own = database.GetLiveObject(ours.original))
         return {*own};
+    // Of a new object no version is kept from before the first change.
     if (ours.flags.Has(ObjectFlag::Entered) && (!qv::IsUntouched(ours) || qv::CompareDates(theirs, ours) < 0))
         return {};
     return {ours, true};

@@ -11,6 +11,43 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
+CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
+{
+    const MapObject current = stored;
+    const MapObject* original = run_.database.GetLiveObject(current.original);
+    KeepHiddenNumbers(imported.object, original ? *original : current);
+    KeepWhatFormatLacks(imported.object, current);
+    if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
+        withoutRelations_.push_back(current.handle);
+
+    // The former version is only looked at. Points that were made for it alone go again below.
+    const std::vector<OBJHANDLE> madeForObject = vertices_.made;
+    const std::optional<ImportedObject> former = FormerVersion(imported.object);
+    const std::vector<OBJHANDLE> madeForFormer = std::exchange(vertices_.made, madeForObject);
+    imported.isOnOtherPoints |= former && former->isOnOtherPoints;
+
+    const CommonVersion common = FindCommonVersion(run_.database, current, imported.object,
+                                                   former ? &former->object : nullptr, run_.policy.format);
+    if (common.hasGivenUp)
+        run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
+    const bool isOlder = CompareDates(imported.object, current) < 0;
+    const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
+    if (isOlder && !isFirstVersion)
+        older_.push_back(imported);
+    const bool isOnlyChangedThere =
+        common.isOurs && !isOlder && !imported.isOnOtherPoints && !HasGivenUpShape(run_.database.GetJob(), current);
+    CQvError error;
+    if (isOlder && !common.object)
+        KeepStored(current, std::move(imported));
+    else if (isOnlyChangedThere)
+        error = StoreOver(current, imported);
+    else
+        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported);
+    for (const OBJHANDLE point : madeForFormer)
+        run_.database.EraseUnusedVertexPoint(point);
+    return error;
+}
+
 // What the file says that the object was made from.
 std::optional<qv::ImportedObject> qv::ImportSession::FormerVersion(const MapObject& received)
 {
@@ -29,39 +66,6 @@ ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
     return run_.policy.format.hasRelationsTwice ? received.flags & AnyChange : AnyChange;
 }
 
-CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
-{
-    const MapObject current = stored;
-    const MapObject* original = run_.database.GetLiveObject(current.original);
-    KeepHiddenNumbers(imported.object, original ? *original : current);
-    KeepWhatFormatLacks(imported.object, current);
-    if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
-        withoutRelations_.push_back(current.handle);
-
-    const std::vector<OBJHANDLE> points = vertices_.made;
-    const std::optional<ImportedObject> former = FormerVersion(imported.object);
-    imported.isOnOtherPoints |= former && former->isOnOtherPoints;
-    const std::vector<OBJHANDLE> formerPoints = std::exchange(vertices_.made, points);
-    const CommonVersion common = FindCommonVersion(run_.database, current, imported.object,
-                                                   former ? &former->object : nullptr, run_.policy.format);
-    if (common.hasGivenUp)
-        run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
-    const bool isOlder = CompareDates(imported.object, current) < 0;
-    if (isOlder && !(IsUntouched(imported.object) && !common.object)) // else it is what he has changed since
-        older_.push_back(imported);
-    CQvError error;
-    if (!common.object && isOlder)
-        KeepStored(current, std::move(imported));
-    else if (common.isOurs && !isOlder && !imported.isOnOtherPoints &&
-             !HasGivenUpShape(run_.database.GetJob(), current))
-        error = StoreOver(current, imported);
-    else
-        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported);
-    for (const OBJHANDLE point : formerPoints)
-        run_.database.EraseUnusedVertexPoint(point);
-    return error;
-}
-
 // `before` is what both began with.
 CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const MapObject* before,
                                               ImportedObject& imported)
@@ -70,49 +74,57 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     const ObjectFlags changed = ChangesOf(imported.object);
     bool isStored = false, isAsked = false;
     const MapObject received = imported.object;
-    CQvError error = JoinWork(
-        run_.database, current.handle, {imported.object, before, isOlder},
+    const CQvError error = JoinWork(
+        run_.database, current.handle, {received, before, isOlder},
         [&](VersionMerge& merge) {
             isAsked = true;
             return run_.host.ChooseVersions(merge);
         },
         [&](MapObject joined) {
             isStored = true;
-            if (current.active && !joined.active && current.original)
-                run_.Tell("Inny wykonawca usunął obiekt zmieniony w tej robocie"_pl, current);
-            else if (!isAsked &&
-                     (current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current))))
-                run_.Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
-            if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
-                run_.Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
-            if (isAsked)
-                TellOfReplacedValues(current, joined);
-            if (HasGivenUpShape(run_.database.GetJob(), current) && !HaveEqualGeometry(joined, current))
-                run_.Tell(
-                    "Przyjęto od innego wykonawcy nowszą geometrię obiektu, którego geometrię wycofano w tej robocie"_pl,
-                    current);
-            if (imported.isOnOtherPoints && !HaveEqualGeometry(joined, current))
-                run_.Tell("Przyjęto od innego wykonawcy geometrię sprzed zmiany jej punktów, oparto ją na obecnych"_pl,
-                          current);
+            TellOfJoinedWork(current, before, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
                 NoteDecision(received, before, joined);
             joined.flags = isOlder ? ObjectFlags() : changed;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported);
         });
-    if (isAsked && !error.IsError() && !isStored)
-        NoteDecision(received, before, current);
     if (error.IsError() || isStored)
         return error;
-    if (isAsked)
+    // The job has all of it already, or the surveyor has chosen his own.
+    if (isAsked) {
+        NoteDecision(received, before, current);
         KeepAsDecided(current);
-    else if (changed.Has(ObjectFlag::Changed))
-        TellOfWorkTakenBack(current, imported.object);
+    } else if (changed.Has(ObjectFlag::Changed)) {
+        TellOfWorkTakenBack(current, received);
+    }
     if (run_.policy.format.hasRelations)
         ties_.Add({current.handle, TiedBy::Colleague, false, imported.relations,
                    changed.Has(ObjectFlag::RelationChanged), imported.name});
     KeepStored(current, std::move(imported));
     return {};
+}
+
+void qv::ImportSession::TellOfJoinedWork(const MapObject& current, const MapObject* before, const MapObject& joined,
+                                         bool isAsked, bool isOnOtherPoints)
+{
+    const bool hasOwnWork = current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current));
+    if (current.active && !joined.active && current.original)
+        run_.Tell("Inny wykonawca usunął obiekt zmieniony w tej robocie"_pl, current);
+    else if (!isAsked && hasOwnWork)
+        run_.Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
+    if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
+        run_.Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
+    if (isAsked)
+        TellOfReplacedValues(current, joined);
+    if (HaveEqualGeometry(joined, current))
+        return;
+    if (HasGivenUpShape(run_.database.GetJob(), current))
+        run_.Tell("Przyjęto od innego wykonawcy nowszą geometrię obiektu, którego geometrię wycofano w tej robocie"_pl,
+                  current);
+    if (isOnOtherPoints)
+        run_.Tell("Przyjęto od innego wykonawcy geometrię sprzed zmiany jej punktów, oparto ją na obecnych"_pl,
+                  current);
 }
 
 // The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.

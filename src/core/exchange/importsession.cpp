@@ -382,7 +382,7 @@ bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stor
         return IsVersionOf(received, stored) && !run_.database.IsAccepted(stored);
     const MapObject* original = run_.database.GetLiveObject(stored.original);
     if (RoadOf(received) == ImportRoad::Centre) {
-        // When the surveyor changed the object tells nothing of the centre's versions.
+        // The surveyor's own date tells nothing of the centre's versions: that of the original one does.
         const auto versions = CompareVersions(received, stored);
         return (versions ? *versions : CompareDates(received, original ? *original : stored)) <= 0;
     }
@@ -397,7 +397,7 @@ void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imp
 {
     const bool isOlder =
         CompareDates(imported.object, stored) < 0 || IsOfOlderMap(imported.object, stored, run_.policy.format);
-    if (!run_.known.Add(imported.name, {stored.handle, true, isOlder}))
+    if (!run_.known.Add(imported.name, {.handle = stored.handle, .isUnchanged = true, .isNewer = isOlder}))
         return; // it came with this file
     ++alreadyThere_;
     if (run_.policy.format.hasRelationsTwice && run_.IsOfOthers() && CompareDates(imported.object, stored) == 0 &&

@@ -79,21 +79,24 @@ private:
     CQvError TieRelations();
     // What other surveyors did to objects that were edited later here.
     void TellOlderWork();
+    void TellOfWorkGivenUpThere();
     void LoseOriginal(const ImportedObject& original, const CQvError& error);
     CQvError StoreOriginals();
 
     // --- Objects that the job has already
     CQvError Meet(const MapObject& stored, ImportedObject&& imported, bool isLast);
-    ImportRoad RoadOf(const MapObject& object) const;
+    // Nothing in it is new to the job.
     bool IsKnown(const MapObject& received, const MapObject& stored) const;
+    ImportRoad RoadOf(const MapObject& object) const;
     void KeepStored(const MapObject& stored, ImportedObject&& imported);
+    CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     std::optional<ImportedObject> FormerVersion(const MapObject& received);
     ObjectFlags ChangesOf(const MapObject& received) const;
-    CQvError MeetColleague(const MapObject& stored, ImportedObject& imported);
     CQvError JoinWithColleague(const MapObject& current, const MapObject* before, ImportedObject& imported);
-    void NoteGivenUp(const ObjectTexts& given, const ObjectTexts& before, const MapObject& now);
-    void TellOfWorkGivenUpThere();
+    void TellOfJoinedWork(const MapObject& current, const MapObject* before, const MapObject& joined, bool isAsked,
+                          bool isOnOtherPoints);
     void NoteDecision(const MapObject& received, const MapObject* before, const MapObject& now);
+    void NoteGivenUp(const ObjectTexts& given, const ObjectTexts& before, const MapObject& now);
     void KeepAsDecided(const MapObject& object);
     void TellOfReplacedValues(const MapObject& current, const MapObject& joined);
     void TellOfWorkTakenBack(const MapObject& current, const MapObject& received);
