@@ -142,6 +142,13 @@ void CGDatabase::SetJob(JobData job)
     transaction.Commit();
 }
 
+JobData& CGDatabase::Content::EditJob()
+{
+    if (std::optional<JobData>& before = levels.back().jobBefore; !before)
+        before = job;
+    return job;
+}
+
 void CGDatabase::KeepView(JobView view)
 {
     content_->job.view = std::move(view);

@@ -82,6 +82,9 @@ struct CGDatabase::Content
     // take back what a failed transaction notes here.
     ChangedParts changedSince;
 
+    // Inside an operation. What changes with each of many objects must not copy all that the job knows each time.
+    JobData& EditJob();
+
     Operation Begin() { return Operation(owner, store.IsFrameOpen()); }
     const MapObject* FindLive(OBJHANDLE handle) const;
     void Notify(const ChangeNotice& notice) const;

@@ -199,13 +199,11 @@ CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
     // Points that only the dropped shapes needed.
     for (const OBJHANDLE point : vertices)
         content_->EraseIfUnused(point);
-    JobData job = GetJob();
     for (std::size_t i = 0; i < all.size(); ++i)
         if (const MapObject& object = *GetObjectByHandle(all[i]); !object.IsVertexPoint()) {
             const qv::ObjectTexts now = qv::DescribeParts(*this, object);
-            qv::GiveUp(job, object.ValueOf(SystemField::Identifier), given[i], now, now);
+            qv::GiveUp(content_->EditJob(), object.ValueOf(SystemField::Identifier), given[i], now, now);
         }
-    SetJob(std::move(job));
     operation.Commit();
     return {};
 }

@@ -56,6 +56,21 @@ TEST_F(ObjectChanges, AreTakenBackOnceThoughSomeGoTogether)
     EXPECT_FALSE(Get(parcel).original);
 }
 
+// What was given up is kept for the files of others.
+TEST_F(ObjectChanges, OfWhichNoneIsTakenBackLeaveNoDecision)
+{
+    for (const OBJHANDLE stone : stones)
+        ASSERT_FALSE(database.MovePoint(stone, {Get(stone).position.x - 5, 0}).IsError());
+    const auto revert = [this](double most) {
+        return qv::ChangeObjects(database, stones, qv::RevertEach(database), GoOn,
+                                 [most](double percent) { return percent < most; });
+    };
+    EXPECT_THAT(revert(50), IsEmpty());
+    EXPECT_THAT(database.GetJob().decisions, IsEmpty());
+    EXPECT_THAT(revert(100), ElementsAreArray(stones));
+    EXPECT_THAT(database.GetJob().decisions, testing::SizeIs(stones.size()));
+}
+
 TEST_F(ObjectChanges, ARestoredShapeStandsOnItsCornersAgain)
 {
     const OBJHANDLE moved = AddCorner(50, 0), still = AddCorner(50, 9), third = AddCorner(59, 9);
