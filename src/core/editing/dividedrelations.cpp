@@ -79,20 +79,10 @@ bool IsOneAtMost(HowMany wanted)
     return wanted == HowMany::AtMostOne || wanted == HowMany::ExactlyOne;
 }
 
-bool PartnerTakesOne(const OBJRELSTC& entry)
-{
-    return IsOneAtMost(entry.otherIsFirst ? entry.relation->FirstSide() : entry.relation->SecondSide());
-}
-
-bool TakesOnePartner(const OBJRELSTC& entry)
-{
-    return IsOneAtMost(entry.otherIsFirst ? entry.relation->SecondSide() : entry.relation->FirstSide());
-}
-
 // Whatever has one street, locality or conduit shares it with its neighbours, and a document lies nowhere.
 bool BelongsToPlace(const OBJRELSTC& entry)
 {
-    return PartnerTakesOne(entry) || (!TakesOnePartner(entry) && entry.other.Kind() != ObjectKind::Info);
+    return qv::PartnerTakesOne(entry) || (!qv::TakesOnePartner(entry) && entry.other.Kind() != ObjectKind::Info);
 }
 
 std::size_t CountAlike(const MapObject& object, const OBJRELSTC& entry)
@@ -117,13 +107,23 @@ bool BelongsTo(const CGDatabase& database, const OBJRELSTC& entry, const std::ve
         nearness.push_back(partner.To(part, kind));
         isTouched |= partner.Touches(part, kind, nearness.back());
     }
-    if (PartnerTakesOne(entry))
+    if (qv::PartnerTakesOne(entry))
         return std::min_element(nearness.begin(), nearness.end()) - nearness.begin() ==
                static_cast<std::ptrdiff_t>(index);
     return !isTouched || partner.Touches(parts[index], kind, nearness[index]);
 }
 
 } // namespace
+
+bool qv::PartnerTakesOne(const OBJRELSTC& entry)
+{
+    return IsOneAtMost(entry.otherIsFirst ? entry.relation->FirstSide() : entry.relation->SecondSide());
+}
+
+bool qv::TakesOnePartner(const OBJRELSTC& entry)
+{
+    return IsOneAtMost(entry.otherIsFirst ? entry.relation->SecondSide() : entry.relation->FirstSide());
+}
 
 void qv::ShareRelations(const CGDatabase& database, const MapObject& whole, bool wholeStays,
                         std::span<const std::vector<VERTSTC>> lists, std::size_t index, MapObject& part)

@@ -9,6 +9,10 @@
 
 namespace qv {
 
+// Whether the other object, or the one that has this entry, may have one such relation only.
+bool PartnerTakesOne(const OBJRELSTC& entry);
+bool TakesOnePartner(const OBJRELSTC& entry);
+
 // `part` was made from the whole, or from the part before it, and is the one with the vertices `lists[index]`. What the
 // user added to the part before stays. A whole that stays keeps the partners that may have one such relation only.
 void ShareRelations(const CGDatabase& database, const MapObject& whole, bool wholeStays,

@@ -2,6 +2,7 @@
 
 #include "core/attributes/attributes.h"
 #include "core/database/decisions.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectparts.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
@@ -34,11 +35,6 @@ std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, 
     return result;
 }
 
-bool TakesOne(HowMany partners)
-{
-    return partners == HowMany::AtMostOne || partners == HowMany::ExactlyOne;
-}
-
 // The centre's new tie would be the second one where only one may be, beside a tie that the surveyor made.
 bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie)
 {
@@ -48,9 +44,8 @@ bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const 
             return one.relation == tie.relation && !Has(known, one);
         });
     };
-    const HowMany first = tie.relation->FirstSide(), second = tie.relation->SecondSide();
-    return (TakesOne(tie.otherIsFirst ? second : first) && hasOwn(object)) ||
-           (TakesOne(tie.otherIsFirst ? first : second) && hasOwn(*database.GetLiveObject(tie.other)));
+    return (qv::TakesOnePartner(tie) && hasOwn(object)) ||
+           (qv::PartnerTakesOne(tie) && hasOwn(*database.GetLiveObject(tie.other)));
 }
 
 // He cut or made a tie and took that back: only the mark still tells.
@@ -68,7 +63,6 @@ bool HasReason(const MapObject& object, const qv::ImportedRelation& missing)
 
 } // namespace
 
-// The addresses of a place and a street come from the addresses themselves, which an update may not hold.
 bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
 {
     return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
@@ -344,10 +338,8 @@ CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stor
     std::erase_if(relations, [&](const OBJRELSTC& tie) {
         if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
             return false;
-        run_.log.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s %s (%s), relacja „%s”."_pl,
-                            isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", stored.code->name,
-                            run_.database.GetObjectName(stored), stored.ValueOf(SystemField::Identifier),
-                            tie.relation->name));
+        run_.log.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s, relacja „%s”."_pl,
+                            isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", run_.NameOf(stored), tie.relation->name));
         return true;
     });
     if (open.by == TiedBy::Colleague)
