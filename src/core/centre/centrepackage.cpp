@@ -259,9 +259,8 @@ std::string DescribeLeftOut(const CGDatabase& database, const std::vector<OBJHAN
                            object.ValueOf(SystemField::Identifier));
     }
     return text + (objects.size() > mostShown ? "\n..." : "") +
-           "\n\nPrawa daje ośrodek razem z robotą: poproś go, aby wydał ją ponownie z obecnym zestawem kodów. Swoją "
-           "pracę "
-           "zapisz jako plik PQV i wprowadź do nowej roboty poleceniem Plik > Import."_pl;
+           "\n\nPrawa daje ośrodek razem z robotą: poproś go, aby wydał ją ponownie z obecnym zestawem kodów. "
+           "Swoją pracę zapisz jako plik PQV i wprowadź do nowej roboty poleceniem Plik > Import."_pl;
 }
 
 } // namespace

@@ -87,8 +87,10 @@ std::string ListObjects(const CGDatabase& database, ObjectFlags accepted)
 bool HasHandedIn(const CGDatabase& database)
 {
     bool has = false;
-    database.WithRemoved().ForEachObject(
-        OBJSEL::All, [&](const MapObject& object) { has |= object.flags.HasAny(qv::AnyExportedChange); });
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        has = object.flags.HasAny(qv::AnyExportedChange);
+        return !has;
+    });
     return has;
 }
 

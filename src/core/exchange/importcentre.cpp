@@ -43,11 +43,10 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     const bool isUntaken = run_.database.IsUntaken(stored, imported.object),
                isAccepted = run_.database.IsAccepted(stored);
     if (!isUntaken && stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
-        run_.log.Add(
-            Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s %s (%s)."_pl
-                   : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl
-                                   : "Ośrodek zmienił obiekt usunięty w tej robocie: %s %s (%s)."_pl,
-                   stored.code->name, run_.database.GetObjectName(stored), stored.ValueOf(SystemField::Identifier)));
+        run_.log.Add(Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s."_pl
+                            : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s."_pl
+                                            : "Ośrodek zmienił obiekt usunięty w tej robocie: %s."_pl,
+                            run_.NameOf(stored)));
     const bool isUnanswered = IsUnanswered(stored.flags);
     const bool isNews = !IsAsHandedIn(run_.database, stored, imported.object);
     meetings_.number += HasOwnWork(stored);

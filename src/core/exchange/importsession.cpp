@@ -447,8 +447,8 @@ void qv::ImportSession::TellOlderWork()
             continue;
         const MapObject& stored = *run_.database.FindByIdentifier(identifier);
         olderWork_.push_back(Format("%s %s: %s"_pl, stored.code->name, run_.database.GetObjectName(stored), missing));
-        run_.log.Add(Format("Pominięto zmiany starsze niż wersja obiektu w robocie: %s %s (%s): %s."_pl,
-                            stored.code->name, run_.database.GetObjectName(stored), identifier, missing));
+        run_.log.Add(
+            Format("Pominięto zmiany starsze niż wersja obiektu w robocie: %s: %s."_pl, run_.NameOf(stored), missing));
     }
 }
 

@@ -10,9 +10,9 @@
 namespace qv {
 
 // `named` is the path that the file itself gives: an empty one stands for the register beside it, none for a file that
-// tells nothing. The user is asked when there is no register, when the file names
-// no documentation centre although some are installed, when it names a register from outside the program's data and its
-// own folder, and when it names an installed one while another lies beside it. Nothing: the user gave up.
+// tells nothing. The user is asked when there is no register, when the file names no documentation centre although some
+// are installed, when it names a register from outside the program's data and its own folder, and when it names an
+// installed one while another lies beside it. Nothing: the user gave up.
 std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::optional<std::string_view> named,
                                         std::string_view officeName, const CodeSetChooser& chooseCodeSet);
 
