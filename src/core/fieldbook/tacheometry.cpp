@@ -155,6 +155,7 @@ public:
                 for (REGISTERDATA_STC& record : Observed(setup))
                     if (HasOnlyInstrumentPlace(record))
                         qv::ForgetPlace(record);
+        TellMissingReferences();
         return std::move(result_);
     }
 
@@ -266,6 +267,20 @@ private:
                 continue;
             Tell(record.kind == RegisterKind::Station ? TextStationWithoutPlace : TextIncompleteReference, record);
             qv::ForgetPlace(record);
+        }
+    }
+
+    // Also those whose own place is still to come: the next run would stop at the same.
+    void TellMissingReferences()
+    {
+        const auto waits = [](const REGISTERDATA_STC& record) {
+            return record.kind == RegisterKind::Measured && !qv::HasCoordinates(record);
+        };
+        for (const Setup& setup : SetupsOf(records_)) {
+            const std::span<const REGISTERDATA_STC> observed = Observed(setup);
+            if (observed.front().kind == RegisterKind::Station && !HasReference(observed) &&
+                std::ranges::any_of(observed, waits))
+                result_.withoutReference.push_back(setup.begin);
         }
     }
 

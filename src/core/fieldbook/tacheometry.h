@@ -17,6 +17,8 @@ struct TacheometryResult
     bool isPlaceMissing = false;       // some of the messages tell of it
     // Measured points whose distance says nothing: its kind is missing, or the slope of one that is not reduced.
     std::vector<std::size_t> withoutLength;
+    // Stations that could not be oriented, though measured points wait for their places.
+    std::vector<std::size_t> withoutReference;
 };
 
 // What becomes of the places that an instrument computed itself, where the book does not orient its station. They are

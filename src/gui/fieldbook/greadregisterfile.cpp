@@ -162,6 +162,14 @@ std::string Troubles(const qv::Observations& records, const qv::TacheometryResul
 {
     constexpr std::size_t mostMessages = 15;
     std::string told = TellFreeStations(records, free);
+    // First: the places that the messages miss often follow from these stations.
+    std::vector<std::size_t> unoriented;
+    std::ranges::copy_if(result.withoutReference, std::back_inserter(unoriented),
+                         [&](std::size_t station) { return std::ranges::count(free, station) == 0; });
+    if (!unoriented.empty())
+        told += qv::Format("Stanowiska bez punktu nawiązania: %i.\n%s\nZaznacz za nimi celowe do znanych punktów i "
+                           "wybierz dla nich przyciskiem 'Zmień' obiekt 'Punkt nawiązania'.\n\n"_pl,
+                           unoriented.size(), Names(records, unoriented));
     for (const std::string& message : result.messages | std::views::take(mostMessages))
         told += message + '\n';
     if (result.messages.size() > mostMessages)

@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+using testing::ElementsAre;
 using testing::IsEmpty;
 using testing::SizeIs;
 
@@ -168,6 +169,24 @@ TEST(Tacheometry, ContradictionsAreToldWithoutALimit)
     EXPECT_EQ(messages("100.15", "100.2"), 1u);
     EXPECT_EQ(messages("100.05", "112"), 1u) << "another point than the one that was sighted";
     EXPECT_EQ(messages("100.15", "100.2", 0.01), 0u) << "the limit tells";
+}
+
+// Many recorders do not tell references from details. The station behind waits for the one that nobody has oriented.
+TEST(Tacheometry, StationsWithoutAReferenceAreNamedWhilePointsWaitForThem)
+{
+    constexpr RegisterKind Measured = RegisterKind::Measured, Known = RegisterKind::Reference;
+    const auto computed = [](RegisterKind backsight, RegisterKind next) {
+        qv::Observations records{Station("A", "0", "0"), Point("B", "0", "100"), Point("1", "50", "10"),
+                                 Station("C", "", ""),   Point("A", "0", "100"), Point("2", "50", "10")};
+        records[1].kind = backsight;
+        records[1].x = "100";
+        records[1].y = "0";
+        records[4].kind = next;
+        return qv::ComputeTacheometry(records, {}).withoutReference;
+    };
+    EXPECT_THAT(computed(Measured, Measured), ElementsAre(0, 3));
+    EXPECT_THAT(computed(Known, Measured), ElementsAre(3));
+    EXPECT_THAT(computed(Known, Known), IsEmpty());
 }
 
 // A resection gave its place.
