@@ -6,6 +6,7 @@
 #include "gui/editing/merge/mergeobjectdlg.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QPushButton>
@@ -86,6 +87,21 @@ TEST_F(MergeDialog, ShowsTheResultInARecordThatFollowsTheChoices)
     emit dialog.findChild<CMergeAttributeList*>()->choiceMade();
     EXPECT_THAT(shownNumbers(), testing::ElementsAre("101/1"));
     dialog.accept();
+}
+
+TEST_F(MergeDialog, LeavesTheBoundaryThatItShowsInSight)
+{
+    program.Frame().showMaximized();
+    qv::VersionMerge merge(database(), parcel, received);
+    CMergeObjectDlg dialog(program, merge);
+    dialog.resize(1045, 700); // as large letters make it
+    dialog.show();
+    emit dialog.findChild<CQvMenuButton*>(u"geometry"_s)->commandChosen(1);
+    const CTesseraView& map = program.View();
+    const CQvRect place = database().GetExtent(*database().GetLiveObject(parcel));
+    const QPoint middle = map.MapToScreen({(place.minX + place.maxX) / 2, (place.minY + place.maxY) / 2});
+    EXPECT_TRUE(map.rect().contains(middle));
+    EXPECT_FALSE(dialog.frameGeometry().contains(map.mapToGlobal(middle)));
 }
 
 TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)

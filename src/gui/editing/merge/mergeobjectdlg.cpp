@@ -5,6 +5,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/dialogs/messagebox.h"
+#include "qvcontrols/dialogs/modeless.h"
 
 #include <QButtonGroup>
 #include <QLabel>
@@ -46,6 +47,7 @@ CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, 
         (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setFocus();
     }
     resize(760, 560);
+    qv::PlaceBesideCentre(*this); // the map shows both courses of the boundary
 }
 
 std::pair<QRadioButton*, QRadioButton*> CMergeObjectDlg::MakeChoice(const char* name, const QString& current,
