@@ -51,16 +51,6 @@ constexpr std::string_view coverHeights[] = {SystemField::Height, SystemField::U
 constexpr std::string_view bottomHeights[] = {SystemField::LowerHeight};
 constexpr std::span<const std::string_view> separateHeights[] = {coverHeights, bottomHeights};
 
-// Only who names the height means to correct it: a bottom that is sighted later comes without a name.
-std::span<const std::string_view> NamedHeights(const REGISTERDATA_STC& record)
-{
-    if (record.heightSource == RegisterHeight::Upper)
-        return coverHeights;
-    if (record.heightSource == RegisterHeight::Lower)
-        return bottomHeights;
-    return {};
-}
-
 std::optional<double> FirstNumber(const MapObject& object, std::span<const std::string_view> fields)
 {
     for (const std::string_view field : fields)
@@ -162,11 +152,11 @@ public:
         return FindOtherHeight(point, measured) || AddHeights(point, measured);
     }
 
-    static std::optional<HeightPair> FindCorrection(const MapObject& point, const MapObject& measured,
-                                                    const REGISTERDATA_STC& record)
+    std::optional<HeightPair> FindCorrection(const MapObject& point, const MapObject& measured,
+                                             const REGISTERDATA_STC& record) const
     {
         constexpr double same = 0.005; // heights are typed to the centimetre
-        const auto fields = NamedHeights(record);
+        const auto fields = CorrectedHeights(record, *point.code);
         const auto there = FirstNumber(point, fields), sighted = FirstNumber(measured, fields);
         return there && sighted && std::abs(*there - *sighted) > same ? std::optional(HeightPair{*there, *sighted})
                                                                       : std::nullopt;
@@ -175,12 +165,23 @@ public:
     // Whatever the point has of this height follows, so that H and the cover never contradict each other.
     void Correct(MapObject& point, const MapObject& measured, const REGISTERDATA_STC& record) const
     {
-        for (const std::string_view field : NamedHeights(record))
+        for (const std::string_view field : CorrectedHeights(record, *point.code))
             if (!point.ValueOf(field).empty() || !measured.ValueOf(field).empty())
                 Set(point, field, record.h);
     }
 
 private:
+    // Where something may lie under a cover, only who names the height means to correct it: a bottom that is sighted
+    // later comes without a name.
+    std::span<const std::string_view> CorrectedHeights(const REGISTERDATA_STC& record, const CODESTC& code) const
+    {
+        if (record.heightSource == RegisterHeight::Upper || !HasNumberField(database_, code, SystemField::LowerHeight))
+            return coverHeights;
+        if (record.heightSource == RegisterHeight::Lower)
+            return bottomHeights;
+        return {};
+    }
+
     static std::array<std::string, 3> HeightsOf(const MapObject& object)
     {
         std::array<std::string, 3> heights;
@@ -324,13 +325,13 @@ private:
         const MapObject measured = maker_.Make(record, isWhole);
         if (const ListedPoints::Point* point = listed_.Find(record, measured))
             return SeeAgain(i, *point, measured);
-        if (const MapObject* point = maker_.FindSighted(measured)) {
-            if (storing_.replaceHeights && maker_.FindCorrection(*point, measured, record))
-                return Correct(i, *point, measured);
-            if (maker_.IsFurtherSighting(*point, measured))
-                return Complete(i, *point, measured);
-        }
-        if (storing_.skipSimilar && qv::FindTwin(database_, measured) != qv::PointTwin::None) {
+        const MapObject* point = maker_.FindSighted(measured);
+        const bool isCorrection = point && maker_.FindCorrection(*point, measured, record);
+        if (isCorrection && storing_.replaceHeights)
+            return Correct(i, *point, measured);
+        if (point && maker_.IsFurtherSighting(*point, measured))
+            return Complete(i, *point, measured);
+        if (isCorrection || (storing_.skipSimilar && qv::FindTwin(database_, measured) != qv::PointTwin::None)) {
             result_.skipped.push_back(i);
             return;
         }

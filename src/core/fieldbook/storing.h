@@ -29,7 +29,7 @@ struct PointsOfMap
         double there, measured;
     };
     TwinPoints similar;
-    std::vector<Height> corrected; // the surveyor names a cover's or a bottom's height, and the map has another
+    std::vector<Height> corrected; // the map has another height; of a manhole only where the surveyor names which
 };
 PointsOfMap FindPointsOfMap(const CGDatabase& database, const Observations& records);
 

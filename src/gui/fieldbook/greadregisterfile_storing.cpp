@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <iterator>
+#include <optional>
 #include <span>
 
 using namespace Qt::StringLiterals;
@@ -38,16 +39,22 @@ CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& res
     return CQvError(text, points).SetErrFileAndLine();
 }
 
-bool AgreesToCorrect(const std::vector<qv::PointsOfMap::Height>& heights)
+// Nothing when he gives up storing.
+std::optional<bool> AskToReplaceHeights(const std::vector<qv::PointsOfMap::Height>& heights, QWidget* parent)
 {
     constexpr std::size_t shown = 10;
     if (heights.empty())
-        return true;
+        return false;
     std::string question = qv::Format("Punkty, które mają na mapie inną wysokość: %i."_pl, heights.size());
     for (const auto& [number, there, measured] : std::span(heights).first(std::min(shown, heights.size())))
         question += qv::Format("\n%s: %.2lf m, zmierzono %.2lf m"_pl, number, there, measured);
     question += heights.size() > shown ? "\n..." : "";
-    return QvAskYesNo(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl, QvButton::No);
+    const QvButton answer = QvMessageBox(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl,
+                                         {.icon = QvIcon::Question,
+                                          .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                                          .defaultButton = QvButton::No,
+                                          .parent = parent});
+    return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
 }
 
 } // namespace
@@ -77,16 +84,18 @@ CQvError CGReadRegisterFile::Apply()
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
     const qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
-    if (!AgreesToCorrect(known.corrected))
+    const std::optional<bool> replacesHeights = AskToReplaceHeights(known.corrected, this);
+    if (!replacesHeights)
         return CQvError::Cancelled();
     const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(known.similar, this);
     if (!storesSimilar)
         return CQvError::Cancelled();
 
     const CQvWaitCursor wait;
-    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
-        database, records_,
-        {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar, .replaceHeights = true});
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records_,
+                                                               {.jobNumber = FromQt(jobNumber_->text().trimmed()),
+                                                                .skipSimilar = !*storesSimilar,
+                                                                .replaceHeights = *replacesHeights});
     std::vector<std::size_t> reported;
     std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
     Report(reported);

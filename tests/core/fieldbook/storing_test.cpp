@@ -272,6 +272,37 @@ TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThem)
     }
 }
 
+// Houses stand on the corners when a wrong rod is found out. Nothing lies under a corner whose height it could be.
+TEST_F(HeightsOfPipes, AreNotNeededToCorrectOtherPoints)
+{
+    using enum RegisterHeight;
+    REGISTERDATA_STC corner = Point("GEPPGD", "105", "5700001", "6500000");
+    corner.h = "181.73";
+    qv::Observations earlier{corner};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
+    struct Case
+    {
+        RegisterHeight source;
+        const char* height;
+        bool isCorrection, isReplaced, isRefused;
+    };
+    for (const Case& one : {Case{H, "181.73", false, true, false}, Case{H, "182.23", true, false, true},
+                            Case{None, "181.75", true, false, false}, Case{None, "181.75", true, true, false},
+                            Case{HAndUpper, "182.23", true, true, false}}) {
+        const std::string before(database.GetLiveObject(FindPointsByName(database, "105")[0])->ValueOf("_H"));
+        corner.h = one.height;
+        corner.heightSource = one.source;
+        qv::Observations records{corner};
+        EXPECT_THAT(qv::FindPointsOfMap(database, records).corrected, SizeIs(one.isCorrection)) << one.height;
+        const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
+            database, records, {.skipSimilar = !one.isCorrection, .replaceHeights = one.isReplaced});
+        EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << one.height;
+        const auto found = FindPointsByName(database, "105");
+        ASSERT_THAT(found, SizeIs(1)) << one.height;
+        EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("_H"), one.isReplaced ? one.height : before);
+    }
+}
+
 TEST_F(HeightsOfPipes, AreThoseOfTheCoverInWhateverOrderTheyWereMeasured)
 {
     REGISTERDATA_STC bottom = Point("USPPRE", "12", "5700001", "6500000"), cover = bottom;

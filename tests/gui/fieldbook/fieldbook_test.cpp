@@ -343,7 +343,7 @@ TEST_F(FieldBookWindow, ACorrectedCoverReplacesTheFormerOneOnlyWhenTheSurveyorAg
         Press(window, "compute");
         window.findChild<ObservationList*>()->SetSelected({0});
         NameHeight(window, u"Rzędnej górnej"_s);
-        boxes.answer = QvButton::No;
+        boxes.answer = QvButton::Cancel;
         Press(window, "ok");
         const bool isCorrection = window.isVisible();
         EXPECT_EQ(isCorrection, boxes.texts.size() == 1);
