@@ -108,12 +108,13 @@ public:
     {
         double there, sighted;
     };
-    // A height that the point has and the measured one contradicts.
+    // A height that the point has and the measured one contradicts. Bottoms come as "H" again when a file is read
+    // again.
     static std::optional<HeightPair> FindOtherHeight(const MapObject& point, const MapObject& measured)
     {
         for (const auto fields : separateHeights) {
             const auto there = FirstNumber(point, fields), sighted = FirstNumber(measured, fields);
-            if (there && sighted && std::abs(*there - *sighted) > qv::DoubtfulHeight)
+            if (there && sighted && !HasHeight(point, *sighted))
                 return HeightPair{*there, *sighted};
         }
         return {};
@@ -180,6 +181,14 @@ private:
         if (record.heightSource == RegisterHeight::Lower)
             return bottomHeights;
         return {};
+    }
+
+    static bool HasHeight(const MapObject& point, double height)
+    {
+        return std::ranges::any_of(separateHeights, [&](std::span<const std::string_view> fields) {
+            const auto there = FirstNumber(point, fields);
+            return there && std::abs(*there - height) <= qv::DoubtfulHeight;
+        });
     }
 
     static std::array<std::string, 3> HeightsOf(const MapObject& object)

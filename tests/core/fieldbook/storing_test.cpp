@@ -179,6 +179,11 @@ TEST_F(HeightsOfPipes, ComeTogetherFromTwoSightings)
     EXPECT_EQ(manhole.ValueOf("RZG"), "101.25");
     EXPECT_EQ(manhole.ValueOf("RZD"), "99.10");
     EXPECT_EQ(manhole.position, CQvPoint2(5700001, 6500000));
+
+    cover.heightSource = bottom.heightSource = RegisterHeight::H;
+    qv::Observations again{cover, bottom};
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, again, {.skipSimilar = true}).refused, IsEmpty())
+        << "the file knows nothing of fields";
 }
 
 // The second sight of a manhole: what the map has of the point before, from this list or an earlier one, decides.
