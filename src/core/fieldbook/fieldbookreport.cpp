@@ -51,18 +51,27 @@ std::string qv::CoordinateText(std::string_view text, int decimals)
     return value ? FormatFixed(*value, decimals) : std::string(text);
 }
 
+std::string_view qv::ReadingText(std::string_view text)
+{
+    constexpr std::size_t decimals = 4;
+    const std::size_t point = text.find('.');
+    while (point != std::string_view::npos && text.size() > point + 1 + decimals && text.ends_with('0'))
+        text.remove_suffix(1);
+    return text;
+}
+
 void qv::AddReportRow(CQvReport& report, const REGISTERDATA_STC& record, int decimals)
 {
     report.Row();
     for (const std::string_view text :
          {KindText(record.kind), std::string_view(record.code), std::string_view(record.number),
-          DistanceText(record.distKind), std::string_view(record.dist), std::string_view(record.direction),
-          VerticalText(record.vertKind), std::string_view(record.vert)})
+          DistanceText(record.distKind), ReadingText(record.dist), ReadingText(record.direction),
+          VerticalText(record.vertKind), ReadingText(record.vert)})
         report.Cell(text);
     for (const std::string& coordinate : {record.x, record.y, record.h})
         report.Cell(CoordinateText(coordinate, decimals), {.across = CQvReport::Right});
-    report.Cell(record.targetHeight);
-    report.Cell(record.instrHeight);
+    report.Cell(ReadingText(record.targetHeight));
+    report.Cell(ReadingText(record.instrHeight));
     const bool isMeasured = record.kind == RegisterKind::Measured;
     report.Cell(isMeasured ? std::string_view() : TrimRight(record.mpv));
     report.Cell(isMeasured ? std::string_view() : TrimRight(record.mp));

@@ -15,5 +15,7 @@ void AddReportRow(CQvReport& report, const REGISTERDATA_STC& record, int decimal
 
 // A number with that many decimals; any other text as it is.
 std::string CoordinateText(std::string_view text, int decimals);
+// Without the zeros behind the fourth decimal, which some formats fill up.
+std::string_view ReadingText(std::string_view text);
 
 } // namespace qv

@@ -146,13 +146,13 @@ ListCell ObservationList::GetDisplayInfo(int dataRow, int column)
     case DistanceKind:
         return {DistanceName(record.distKind)};
     case Dist:
-        return {record.dist};
+        return {std::string(qv::ReadingText(record.dist))};
     case Direction:
-        return {record.direction};
+        return {std::string(qv::ReadingText(record.direction))};
     case VerticalKind:
         return {VerticalName(record.vertKind)};
     case Vertical:
-        return {record.vert};
+        return {std::string(qv::ReadingText(record.vert))};
     case X:
         return {qv::CoordinateText(record.x, decimals_)};
     case Y:
@@ -162,9 +162,9 @@ ListCell ObservationList::GetDisplayInfo(int dataRow, int column)
     case HeightSource:
         return {HeightName(record.heightSource)};
     case TargetHeight:
-        return {record.targetHeight};
+        return {std::string(qv::ReadingText(record.targetHeight))};
     case InstrumentHeight:
-        return {record.instrHeight};
+        return {std::string(qv::ReadingText(record.instrHeight))};
     case Deviation:
         return {std::string(qv::TrimRight(record.mpv))};
     case MeanError:

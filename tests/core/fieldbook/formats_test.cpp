@@ -1,5 +1,6 @@
 // Every recorder's own way of writing, and what of it must not go wrong.
 #include "core/fieldbook/fieldbook.h"
+#include "core/fieldbook/fieldbookreport.h"
 #include "core/fieldbook/merging.h"
 #include "core/fieldbook/recorderunits.h"
 #include "core/fieldbook/tacheometry.h"
@@ -339,6 +340,15 @@ TEST(Geodimeter, UnitsHoldForWhatFollowsAndUnknownOnesEndTheReading)
     };
     EXPECT_THAT(refused("23=3314"), HasSubstr("'4'"));
     EXPECT_THAT(refused("23=3351"), HasSubstr("'5'"));
+}
+
+TEST(Readings, ShowNoZerosThatTheirFormatFillsUpWith)
+{
+    for (const auto& [text, shown] : {std::pair{"344.059700", "344.0597"},
+                                      {"1.700000", "1.7000"},
+                                      {"99.85219", "99.85219"},
+                                      {"1000000", "1000000"}})
+        EXPECT_EQ(qv::ReadingText(text), shown);
 }
 
 TEST(Pentax, DamagedNumbersAreMissingAndOtherFormatsRefused)
