@@ -165,6 +165,25 @@ void qv::GiveUp(JobData& job, std::string_view identifier, const ObjectTexts& gi
                 job.decisions.insert(LineOf(identifier, part, text));
 }
 
+std::vector<std::string> qv::FindTakenBack(const CGDatabase& database, const MapObject& before,
+                                           const MapObject& original, const MapObject& now)
+{
+    const ObjectTexts given = DescribeParts(database, before), known = DescribeParts(database, original),
+                      own = DescribeParts(database, now);
+    std::vector<std::string> lines;
+    const auto compare = [&](const std::string& part) {
+        const std::string_view text = TextOf(given, part), back = TextOf(own, part);
+        if (text != back && back == TextOf(known, part) && part != labelPart && !part.starts_with(tiePart))
+            lines.push_back(LineOf(now.ValueOf(SystemField::Identifier), part, text));
+    };
+    for (const auto& [part, unused] : given)
+        compare(part);
+    for (const auto& [part, unused] : own)
+        if (!given.contains(part))
+            compare(part);
+    return lines;
+}
+
 bool qv::TakeWhatWasGivenUp(const CGDatabase& database, MapObject& common, const MapObject& ours,
                             const MapObject& theirs)
 {

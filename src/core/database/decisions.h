@@ -27,6 +27,10 @@ ObjectTexts DescribeParts(const CGDatabase& database, const MapObject& object);
 void GiveUp(JobData& job, std::string_view identifier, const ObjectTexts& given, const ObjectTexts& before,
             const ObjectTexts& now);
 
+// The lines for what an edit brought back to how the original version has it. Relations and labels are compared apart.
+std::vector<std::string> FindTakenBack(const CGDatabase& database, const MapObject& before, const MapObject& original,
+                                       const MapObject& now);
+
 // The version that both surveyors began with, where `theirs` still has what was given up: with that, since both had it
 // once. False: nothing of it was.
 bool TakeWhatWasGivenUp(const CGDatabase& database, MapObject& common, const MapObject& ours, const MapObject& theirs);

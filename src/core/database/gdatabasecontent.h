@@ -96,6 +96,8 @@ struct CGDatabase::Content
     void MarkChange(MapObject& object);
     void NoteChangedParts(const MapObject& before, const MapObject& now);
     void ForgetChangedParts(const MapObject& object);
+    // Others may have got the value, and their files would bring it again.
+    void NoteTakenBack(const MapObject& before, const MapObject& now);
 
     ObjectFlags ChangeMark() const;
     ObjectFlags RelationMark() const;

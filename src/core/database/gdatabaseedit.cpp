@@ -377,6 +377,7 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
         return error;
 
     Operation operation = content.Begin();
+    const bool wasChanged = !!stored->original;
     content.MakeOriginal(edited.handle);
     const bool isMoved = edited.Kind() == ObjectKind::Point && IsMoved(stored->position, edited.position);
     constexpr ObjectFlags kept = ObjectFlag::Entered | ObjectFlag::Accepted | ObjectFlag::Erased | ObjectFlag::Original;
@@ -396,6 +397,8 @@ CQvError CGDatabase::CommitObjectChange(MapObject edited, ChangeDate date)
     if (isMoved)
         content.KeepOriginalsInPlace(*stored);
     content.NoteChangedParts(*stored, edited);
+    if (wasChanged && content.TracksChanges() && date == ChangeDate::Now)
+        content.NoteTakenBack(*stored, edited);
     content.store.Replace(std::move(edited));
     if (isMoved)
         content.RefreshUsers(*stored);

@@ -163,6 +163,20 @@ void CGDatabase::Content::JoinVertices(OBJHANDLE vertex)
     }
 }
 
+void CGDatabase::Content::NoteTakenBack(const MapObject& before, const MapObject& now)
+{
+    const MapObject* original = store.Find(now.original);
+    if (!original || now.IsVertexPoint())
+        return;
+    const std::vector<std::string> lines = qv::FindTakenBack(owner, before, *original, now);
+    if (lines.empty())
+        return;
+    // Not through SetJob: that copies the job for each of many objects that are changed together.
+    if (std::optional<JobData>& jobBefore = levels.back().jobBefore; !jobBefore)
+        jobBefore = job;
+    job.decisions.insert(lines.begin(), lines.end());
+}
+
 CQvError CGDatabase::RevertObjects(std::span<const OBJHANDLE> objects)
 {
     const std::vector<OBJHANDLE> all = content_->CollectTogether({objects.begin(), objects.end()});

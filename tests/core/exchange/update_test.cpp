@@ -528,23 +528,37 @@ TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)
     {
         const CGDatabase::Transaction ofColleague(database);
         write("first.pqv", place, "2026-12-02");
-        write("second.pqv", place + 1, "2026-12-03");
+        write("second.pqv", place + 1, "2099-12-03");
     }
-    ASSERT_FALSE(qv::ImportFile(database, folder / "first.pqv", user).IsError()) << user.told;
-    ASSERT_EQ(Find("PL.A")->ValueOf("_number"), "9");
-    ASSERT_FALSE(database.RevertObjects(std::array{Find("PL.A")->handle}).IsError());
+    const std::map<const char*, std::function<CQvError()>> ways = {
+        {"takes the change back", [&] { return database.RevertObjects(std::array{Find("PL.A")->handle}); }},
+        {"types the former value", [&] {
+             MapObject address = *Find("PL.A");
+             Set(address, "_number", "A");
+             return database.CommitObjectChange(std::move(address));
+         }}};
+    for (const auto& [way, takeBack] : ways) {
+        SCOPED_TRACE(way);
+        const CGDatabase::Transaction ofThisWay(database);
+        ASSERT_FALSE(qv::ImportFile(database, folder / "first.pqv", user).IsError()) << user.told;
+        ASSERT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+        ASSERT_FALSE(takeBack().IsError());
 
-    for (const char* job : {"job.pqf", "job.pqv"}) { // they remember it
-        ASSERT_FALSE(qv::SaveJobFile(database, folder / job, {}, host).IsError());
-        EXPECT_EQ(Open(folder / job).database->GetJob().decisions, database.GetJob().decisions) << job;
+        for (const char* job : {"job.pqf", "job.pqv"}) { // they remember it
+            ASSERT_FALSE(qv::SaveJobFile(database, folder / job, {}, host).IsError());
+            EXPECT_EQ(Open(folder / job).database->GetJob().decisions, database.GetJob().decisions) << job;
+        }
+        ASSERT_FALSE(qv::ImportFile(database, folder / "first.pqv", user).IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+        const auto report = qv::ImportFile(database, folder / "second.pqv", user);
+        ASSERT_FALSE(report.IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+        EXPECT_EQ(Find("PL.A")->position.x, place + 1);
+        std::string log;
+        ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+        EXPECT_THAT(log, HasSubstr("wycofano lub odrzucono"));
     }
-    const auto report = qv::ImportFile(database, folder / "second.pqv", user);
-    ASSERT_FALSE(report.IsError()) << user.told;
-    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
-    EXPECT_EQ(Find("PL.A")->position.x, place + 1);
-    std::string log;
-    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
-    EXPECT_THAT(log, HasSubstr("wycofano lub odrzucono"));
+    EXPECT_TRUE(database.GetJob().decisions.empty()); // gone with the transactions
 }
 
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
