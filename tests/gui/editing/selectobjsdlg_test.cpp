@@ -160,4 +160,15 @@ TEST(SelectionOfObjects, ProposesTheGroupThatTheUserChoseHimself)
     choose({}, u"Działki ewidencyjne"_s);
     EXPECT_EQ(choose({.tables = {addresses}}, {}), ToQt(addresses->name));
     EXPECT_EQ(choose({}, {}), u"Działki ewidencyjne"_s);
+
+    // Who wants all that he changed hears that this would be parcels only.
+    boxes.answer = QvButton::No;
+    boxes.texts.clear();
+    SelectObjectsModeless(program.Document(), program.View(), {.chosen = [](const std::vector<OBJHANDLE>&) {}});
+    auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+    dialog->findChild<QCheckBox*>(u"changedOnly"_s)->setChecked(true);
+    dialog->accept();
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Działki ewidencyjne")));
+    EXPECT_TRUE(dialog->isVisible());
+    dialog->reject();
 }

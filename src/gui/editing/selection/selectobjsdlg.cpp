@@ -141,6 +141,8 @@ void CSelectObjsDlg::FillGroups()
         if (GroupName(group) == last)
             group_->setCurrentIndex(group_->count() - 1);
     }
+    isGroupLeftOver_ = group_->currentIndex() > 0;
+    connect(group_, &QComboBox::activated, this, [this] { isGroupLeftOver_ = false; });
     filter_->setEnabled(!groups_.empty());
 }
 
@@ -313,12 +315,23 @@ bool CSelectObjsDlg::MayTakeGroup()
                                    .parent = this}) == QvButton::Yes;
 }
 
+// Who wants his changes of the week looks at that limit only.
+bool CSelectObjsDlg::MayKeepGroup()
+{
+    const QString question = u"Wybór obejmie tylko grupę '%1', która pozostała z poprzedniego wyboru.\nKontynuować?"_s;
+    return !isGroupLeftOver_ || QvMessageBox(question.arg(GroupName(groups_[std::size_t(group_->currentIndex())])),
+                                             {.icon = QvIcon::Question,
+                                              .buttons = {QvButton::Yes, QvButton::No},
+                                              .defaultButton = QvButton::No,
+                                              .parent = this}) == QvButton::Yes;
+}
+
 void CSelectObjsDlg::accept()
 {
     // Layers that can be seen are nearly everything; the other limits say what is wanted.
     const SelectionCriteria criteria = Criteria();
     const bool isLimited = criteria.changedOnly || criteria.modifiedSince || criteria.region;
-    if (entries_.empty() && !isLimited && !MayTakeGroup())
+    if (entries_.empty() && !(isLimited ? MayKeepGroup() : MayTakeGroup()))
         return;
     CGCfgDialog::accept();
     if (result() != Accepted)

@@ -86,6 +86,7 @@ private:
     std::vector<OBJHANDLE> Find() const;
     qv::Reasons DropLocked(); // what was found, but lacks the rights that the command needs
     bool MayTakeGroup();      // asks when nothing was chosen but a group
+    bool MayKeepGroup();      // asks when it was chosen for something else
 
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends
@@ -103,6 +104,7 @@ private:
     QPushButton *change_, *copy_, *remove_;
     QPushButton *pick_, *unpick_, *codes_;
     QComboBox* group_;
+    bool isGroupLeftOver_ = false; // from the former choice
     QPushButton* filter_;
     QCheckBox *visibleOnly_, *inRegion_, *changedOnly_, *since_;
     QPushButton* drawRegion_;
