@@ -13,7 +13,8 @@
 void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
 {
     MakeOriginal(handle);
-    MapObject object = *store.Find(handle);
+    const MapObject before = *store.Find(handle);
+    MapObject object = before;
     object.active = active;
     if (!active && removalStamp && codeRegister->GetOffice() == qv::PortalOffice)
         object = removalStamp(std::move(object));
@@ -21,6 +22,8 @@ void CGDatabase::Content::SetActive(OBJHANDLE handle, bool active)
     // Names and labels of related objects may speak of this one.
     for (const OBJRELSTC& entry : object.Parts().relations)
         store.Edit(entry.other);
+    if (active && TracksChanges())
+        NoteTakenBack(before, object);
     store.Replace(std::move(object));
 }
 

@@ -561,6 +561,17 @@ TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)
     EXPECT_TRUE(database.GetJob().decisions.empty()); // gone with the transactions
 }
 
+TEST_F(UpdateImport, WhatTheSurveyorRestoredStaysThereWhereAColleagueHasItRemoved)
+{
+    const OBJHANDLE address = Find("PL.A")->handle;
+    ASSERT_FALSE(database.RemoveObject(address).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    ASSERT_FALSE(database.RestoreObject(address).IsError());
+    ASSERT_FALSE(database.RevertObjects(std::array{address}).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.A")->active);
+}
+
 TEST_F(UpdateImport, TellsOfChangedObjectsThatTheCentreRemoved)
 {
     const OBJHANDLE changed = Find("PL.A")->handle;
