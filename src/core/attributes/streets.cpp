@@ -3,6 +3,7 @@
 #include "core/register/coderegister.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -47,6 +48,32 @@ OBJHANDLE FindOnlyStreet(const CGDatabase& database, const CODESTC& code, const 
     return found;
 }
 
+bool IsTiedToStreet(const CGDatabase& database, const MapObject& address)
+{
+    return std::ranges::any_of(address.Parts().relations, [&](const OBJRELSTC& entry) {
+        const MapObject* street = database.GetLiveObject(entry.other);
+        return street && street->Kind() == ObjectKind::Line && KnowsStreets(database, *street);
+    });
+}
+
+// Addresses without a tie to it: they know the street by a name that none has any more.
+std::vector<OBJHANDLE> FindLeftBehind(const CGDatabase& database, const MapObject& former)
+{
+    std::vector<OBJHANDLE> found;
+    const auto isNamed = [&](const MapObject& address) {
+        return std::ranges::any_of(database.GetObjectsOfCode(*former.code), [&](OBJHANDLE street) {
+            return IsNamedBy(*database.GetLiveObject(street), address);
+        });
+    };
+    for (const auto& code : database.GetRegister().GetCodes())
+        if (code->type == CodeType::Point && database.GetRegister().GetCodeFieldDef(nameOfStreet, code.get()))
+            std::ranges::copy_if(database.GetObjectsOfCode(*code), std::back_inserter(found), [&](OBJHANDLE handle) {
+                const MapObject& address = *database.GetLiveObject(handle);
+                return IsNamedBy(former, address) && !IsTiedToStreet(database, address) && !isNamed(address);
+            });
+    return found;
+}
+
 } // namespace
 
 bool qv::LieAtOneStreet(const CGDatabase& database, const MapObject& a, const MapObject& b)
@@ -71,6 +98,10 @@ std::vector<OBJHANDLE> qv::FindAddressesNamingOthers(const CGDatabase& database,
             (isRenamed || std::ranges::count(before.Parts().relations, entry) == 0))
             found.push_back(entry.other);
     }
+    if (isRenamed && before.code && !before.ValueOf(nameOfStreet).empty())
+        for (const OBJHANDLE address : FindLeftBehind(database, before))
+            if (std::ranges::find(found, address) == found.end())
+                found.push_back(address);
     return found;
 }
 

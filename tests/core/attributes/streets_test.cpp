@@ -83,6 +83,20 @@ TEST_F(Streets, TellOfAddressesThatNameAnotherOne)
     EXPECT_THAT(qv::FindAddressesNamingOthers(database, lipowa, polna), ElementsAre(second));
 }
 
+TEST_F(Streets, TellOfUntiedAddressesThatKeepTheFormerName)
+{
+    const OBJHANDLE untied = database.AddObject(Address("1", "Polna"));
+    database.AddObject(Address("1", "Polna", "Zagórze"_pl));
+    database.AddObject(Address("2", "Lipowa"));
+    const OBJHANDLE street = database.AddObject(Street("Polna", {}));
+    const MapObject before = *database.GetLiveObject(street);
+    MapObject renamed = before;
+    Set(renamed, "ULI.n", "Nowa");
+    EXPECT_THAT(qv::FindAddressesNamingOthers(database, renamed, before), testing::IsEmpty()) << "Polna is still there";
+    ASSERT_FALSE(database.CommitObjectChange(renamed).IsError());
+    EXPECT_THAT(qv::FindAddressesNamingOthers(database, renamed, before), testing::ElementsAre(untied));
+}
+
 TEST_F(Streets, TakeTheAddressesThatNameThem)
 {
     const OBJHANDLE house = database.AddObject(Address("1", "Polna")),
