@@ -1,3 +1,4 @@
+#include "core/exchange/pqf/jobtexts.h"
 #include "core/presentation/mapcontent.h"
 #include "jobfixture.h"
 #include "qvcommon/files/linereader.h"
@@ -302,6 +303,17 @@ TEST_F(JobFileTest, RefusesATextThatIsTooLong)
     database.SetJob(job);
     const CQvError error = qv::SaveJobFile(database, folder / "job.pqf", {}, host);
     EXPECT_NE(error.GetMessage().find(job.optionLines.front()), std::string::npos) << error.GetMessage();
+}
+
+// What was changed since the last package only saves questions: the job is saved without it, and they come.
+TEST(JobTexts, LeaveOutNotesThatAreTooLong)
+{
+    const std::string longest(250, 'x');
+    const qv::PackedTexts packed =
+        qv::PackJobTexts({.changedSince = {{"A", {"KRG", "_number"}}, {longest, {"KRG", "a long group"}}}});
+    EXPECT_EQ(packed.tooLong, "");
+    qv::ByteReader bytes(packed.bytes);
+    EXPECT_EQ(qv::ReadJobTexts(bytes, packed.count).changedSince, (ChangedParts{{"A", {"KRG", "_number"}}}));
 }
 
 TEST_F(JobFileTest, OpensOnlyWhatItKnows)

@@ -2,6 +2,7 @@
 
 #include "qvcommon/files/linereader.h"
 
+#include <algorithm>
 #include <utility>
 
 namespace {
@@ -144,8 +145,12 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     for (const std::string& decision : texts.decisions)
         if (decision.size() <= longestText)
             add(Tag::SurveyorsDecision, decision);
-    for (const auto& [identifier, parts] : texts.changedSince)
-        for (const std::string& part : parts)
-            add(Tag::ChangedSince, identifier + "\n" + part);
+    for (const auto& [identifier, parts] : texts.changedSince) {
+        // Of an object without notes everything may be changed, of one with some of them the rest would not be.
+        const auto fits = [&](const std::string& part) { return identifier.size() + 1 + part.size() <= longestText; };
+        if (std::ranges::all_of(parts, fits))
+            for (const std::string& part : parts)
+                add(Tag::ChangedSince, identifier + "\n" + part);
+    }
     return packed;
 }
