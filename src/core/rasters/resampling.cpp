@@ -70,19 +70,21 @@ void CopyRows(const RasterImage& source, RasterImage& target, std::span<std::uin
 }
 
 // The old raster seen from its lower left corner, so that no digits are lost in large coordinates.
-Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, const Resampling& options)
+// A pixel of the new raster is `stretch` times as large.
+Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, double stretch, const Resampling& options)
 {
     const auto [image, damaged] = raster.picture->GetImage();
     if (damaged.IsError())
         return damaged;
     const double height = image.Height() * raster.pixelSizeX;
     const double width = image.Width() * raster.pixelSizeY;
+    const double rowHeight = raster.pixelSizeX * stretch, columnWidth = raster.pixelSizeY * stretch;
     CQvRect extent;
     for (const CQvPoint2 corner : {CQvPoint2{0, 0}, {height, 0}, {height, width}, {0, width}})
         extent.Include(map(corner));
     // A plain shift must not add a row for the last digit of a number.
-    const double rows = std::ceil((extent.maxX - extent.minX) / raster.pixelSizeX - 1e-6);
-    const double columns = std::ceil((extent.maxY - extent.minY) / raster.pixelSizeY - 1e-6);
+    const double rows = std::ceil((extent.maxX - extent.minX) / rowHeight - 1e-6);
+    const double columns = std::ceil((extent.maxY - extent.minY) / columnWidth - 1e-6);
     constexpr double mostPixels = 1 << 30;
     if (!(std::abs(map.Determinant()) > 1e-12) ||
         !(rows >= 1 && rows < mostPixels && columns >= 1 && columns < mostPixels) ||
@@ -96,11 +98,11 @@ Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, const 
     const AffineMap back = map.Inverse();
     const CQvPoint2 start = back({extent.minX, extent.minY});
     const AffineMap toSource{start.x / raster.pixelSizeX,
-                             back.xx,
-                             back.xy * raster.pixelSizeY / raster.pixelSizeX,
+                             back.xx * rowHeight / raster.pixelSizeX,
+                             back.xy * columnWidth / raster.pixelSizeX,
                              start.y / raster.pixelSizeY,
-                             back.yx * raster.pixelSizeX / raster.pixelSizeY,
-                             back.yy};
+                             back.yx * rowHeight / raster.pixelSizeY,
+                             back.yy * columnWidth / raster.pixelSizeY};
     const std::span<std::uint8_t> target = fitted.EditRows();
     const bool isFinished = ForDepth(image.Depth(), [&]<typename Pixels>() {
         return ForBlocks(
@@ -115,8 +117,19 @@ Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, const 
     result.SetImage(std::move(fitted));
     result.x0 = raster.x0 + extent.minX;
     result.y0 = raster.y0 + extent.minY;
+    result.pixelSizeX = rowHeight;
+    result.pixelSizeY = columnWidth;
+    result.scale = raster.scale * stretch;
     result.fitted = true;
     return result;
+}
+
+// A scan that was laid under the map in a wrong scale would lose its lines, or take more memory than there is.
+double StretchFor(const AffineMap& map)
+{
+    constexpr double noticeable = 1.2, mostOfAnyMap = 100;
+    const double stretch = std::sqrt(std::abs(map.Determinant())), difference = std::max(stretch, 1 / stretch);
+    return difference > noticeable && difference < mostOfAnyMap ? stretch : 1;
 }
 
 } // namespace
@@ -135,10 +148,9 @@ Result<RASTERSTC> FitRaster(const RASTERSTC& raster, const QvCommonPointsTransfo
         images[i] = {image.value.x - origin.x, image.value.y - origin.y};
     }
     const auto& [start, north, east] = images;
-    return Resample(raster,
-                    {start.x, (north.x - start.x) / arm, (east.x - start.x) / arm, start.y, (north.y - start.y) / arm,
-                     (east.y - start.y) / arm},
-                    options);
+    const AffineMap map{start.x, (north.x - start.x) / arm, (east.x - start.x) / arm,
+                        start.y, (north.y - start.y) / arm, (east.y - start.y) / arm};
+    return Resample(raster, map, StretchFor(map), options);
 }
 
 Result<RASTERSTC> RotateRaster(const RASTERSTC& raster, const CQvPoint2& centre, double angle,
@@ -152,7 +164,7 @@ Result<RASTERSTC> RotateRaster(const RASTERSTC& raster, const CQvPoint2& centre,
     const double s = exact(std::sin(angle));
     const double x = centre.x - raster.x0;
     const double y = centre.y - raster.y0;
-    return Resample(raster, {x - x * c + y * s, c, -s, y - y * c - x * s, s, c}, options);
+    return Resample(raster, {x - x * c + y * s, c, -s, y - y * c - x * s, s, c}, 1, options);
 }
 
 } // namespace qv

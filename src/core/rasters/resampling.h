@@ -15,8 +15,8 @@ struct Resampling
     ProgressFunction progress = {};
 };
 
-// The raster as it lies behind the transformation, along X and Y again, with pixels of the old size. Its state before
-// that is kept with it. Cancelled when the progress says so.
+// The raster as it lies behind the transformation, along X and Y again, with pixels of the old size unless its scale
+// was quite another one. Its state before that is kept with it. Cancelled when the progress says so.
 Result<RASTERSTC> FitRaster(const RASTERSTC& raster, const QvCommonPointsTransformation& transformation,
                             const Resampling& options = {});
 // By an angle in radians, clockwise on the map.

@@ -66,6 +66,19 @@ TEST(Fitting, APlainShiftKeepsEveryPixel)
     }
 }
 
+// The scale in which a scan was laid under the map is only a guess.
+TEST(Fitting, KeepsEveryPixelOfAScanWhoseScaleWasUnknown)
+{
+    const RASTERSTC raster = Placed(SamplePicture(203, 101, 8), 1000, 2000);
+    for (const double scale : {0.25, 5.76}) {
+        const auto fitted = FitRaster(
+            raster, Transformation({{1000, 2000}, {1008, 2006}}, {{0, 0}, {8 * scale, 6 * scale}}, Conformal));
+        ASSERT_FALSE(fitted.IsError()) << scale;
+        EXPECT_TRUE(ImageOf(fitted.value).HasSamePixels(ImageOf(raster))) << scale;
+        EXPECT_NEAR(fitted.value.pixelSizeX, raster.pixelSizeX * scale, 1e-9);
+    }
+}
+
 TEST(Fitting, FourQuarterTurnsGiveThePictureBack)
 {
     for (const int depth : {1, 4, 8, 24}) {
