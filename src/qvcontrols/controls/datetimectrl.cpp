@@ -43,6 +43,10 @@ protected:
         const bool isSign = event->text().size() == 1 && event->text().front().isPunct();
         if (isSign && std::exchange(hasMovedOn_, false))
             return;
+        // With everything selected, too, a full year would take no digit.
+        if (lineEdit()->selectedText() == lineEdit()->text() && !event->text().isEmpty() &&
+            event->text().front().isDigit())
+            setSelectedSection(sectionAt(0));
         const Section before = currentSection();
         QDateTimeEdit::keyPressEvent(event);
         hasMovedOn_ = event->text().size() == 1 && event->text().front().isDigit() && currentSection() != before;

@@ -157,6 +157,16 @@ TEST(CQvDateTimeCtrl, MovesOnWhileDigitsAreTyped)
     EXPECT_EQ(control.GetDateTime(), CQvDateTime(2024, 3, 9, 15, 30));
 }
 
+TEST(CQvDateTimeCtrl, TakesAWholeDateWhenEverythingIsSelected)
+{
+    CQvDateTimeCtrl control(CQvDateTimeCtrl::DateAndTime, true);
+    control.SetDateTime(CQvDateTime(2020, 5, 6, 7, 8));
+    control.show();
+    control.findChild<QDateTimeEdit*>()->selectAll();
+    QTest::keyClicks(control.findChild<QDateTimeEdit*>(), u"2027-01-02 12:37"_s);
+    EXPECT_EQ(control.GetDateTime(), CQvDateTime(2027, 1, 2, 12, 37));
+}
+
 TEST(CQvDateTimeCtrl, ReplacesThePartThatWasClicked)
 {
     const struct
