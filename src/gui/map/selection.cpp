@@ -139,12 +139,8 @@ private:
     {
         AreaSelection others = selection_;
         others.codeTypes.Set(CodeType::Line | CodeType::Vertex, false);
+        others.withRemoved = false; // where the map shows them, their lines and labels were hit above
         found_ = SelectObjectsInArea(database_, others, std::move(found_));
-        // Removed ones are meant only where the map shows them.
-        std::erase_if(found_, [this](OBJHANDLE object) {
-            return !database_.GetObjectByHandle(object)->active &&
-                   std::ranges::none_of(candidates_, [&](const DrawnObject& one) { return one.key.object == object; });
-        });
     }
 
     const CGDatabase& database_;

@@ -87,6 +87,18 @@ TEST_F(Selection, AClickTakesWhatIsMeant)
     EXPECT_THAT(Click(150, 150), IsEmpty());
 }
 
+TEST_F(Selection, ARemovedObjectIsMeantOnlyWhereItIsDrawn)
+{
+    MapObject demolished(*codes->GetCodeByName("GESBUD"));
+    for (const CQvPoint2& corner : {CQvPoint2{50, 50}, {70, 50}, {70, 70}, {50, 50}})
+        demolished.EditParts().visible.push_back({database.AddVertexPoint(corner).Index(), {}});
+    for (const OBJHANDLE object : {house, database.AddObject(demolished)}) // the map has only the house
+        ASSERT_FALSE(database.RemoveObject(object).IsError());
+    EXPECT_THAT(Click(20, 25, {.withRemoved = true}), ElementsAre(house));
+    EXPECT_THAT(Click(20, 25), ElementsAre(parcel));
+    EXPECT_THAT(Click(60, 50, {.withRemoved = true}), ElementsAre(parcel)) << "the place of its former side";
+}
+
 TEST_F(Selection, AWideLineIsHitWhereverItIsDrawn)
 {
     map.widestPen = 12; // millimetres, half a metre of ground each
