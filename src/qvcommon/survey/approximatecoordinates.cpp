@@ -33,7 +33,9 @@ public:
         if (!RunStages())
             return CQvError::Cancelled();
         KeepGivenPlaces();
-        QvApproximateCoordinates result{std::move(state_.positions), std::move(state_.deviations), {}, false};
+        std::erase_if(state_.undecided, [&](const QvTwoPlaces& two) { return state_.IsKnown(two.point); });
+        QvApproximateCoordinates result{std::move(state_.positions), std::move(state_.deviations),
+                                        std::move(state_.undecided)};
         const bool hasDeviations = std::ranges::any_of(
             result.deviations, [](const QvNetworkDeviation& deviation) { return deviation.kind != Kind::Unchecked; });
         result.isClean = !hasDeviations && result.AreComplete();

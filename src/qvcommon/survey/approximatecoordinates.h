@@ -20,12 +20,20 @@ struct QvNetworkDeviation
     Kind kind = Kind::Unchecked;
 };
 
+// A point that all of its observations let stand in either place.
+struct QvTwoPlaces
+{
+    std::size_t point = 0;
+    CQvPoint2 places[2];
+};
+
 struct QvApproximateCoordinates
 {
     QvPoints2 positions; // of all points of the network; not set where the observations give none
     std::vector<QvNetworkDeviation> deviations;
-    std::string assessment; // for the user: whether gross errors are likely, and where
-    bool isClean = false;   // no deviations, and every point has coordinates
+    std::vector<QvTwoPlaces> undecided; // none of these has a position
+    std::string assessment;             // for the user: whether gross errors are likely, and where
+    bool isClean = false;               // no deviations, and every point has coordinates
 
     bool AreComplete() const;
 };

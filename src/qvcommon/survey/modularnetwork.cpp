@@ -115,6 +115,8 @@ private:
         while (!waiting.empty()) {
             Group group = std::move(waiting.back());
             waiting.pop_back();
+            if (group.size() == 1 && !IsDecided(network_.modules[group[0]]))
+                continue;
             std::vector<Module*> modules;
             for (const std::size_t i : group)
                 modules.push_back(&network_.modules[i]);
@@ -127,6 +129,27 @@ private:
             std::ranges::move(GroupsOf(network_.modules, group, network_.positions.size(), isNew),
                               std::back_inserter(waiting));
         }
+    }
+
+    // Where two places fit, the fit would choose one by chance. The one near to what the user gave is meant.
+    bool IsDecided(Module& module)
+    {
+        const std::optional<QvTwoPlaces> two = FindTwoPlaces(network_, module);
+        if (!two)
+            return true;
+        const CQvPoint2& given = names_.points[two->point].position;
+        if (given.IsNull()) {
+            network_.undecided.push_back(*two);
+            return false;
+        }
+        const CQvPoint2& place =
+            *std::ranges::min_element(two->places, {}, [&](const CQvPoint2& one) { return GMVectLen(one, given); });
+        for (ModulePoint& point : module.points)
+            if (!point.isLengthKnown && network_.IsKnown(point.point)) {
+                point.local = GMPolar({0, 0}, LocalAzimuth(point), GMVectLen(place, network_.positions[point.point]));
+                point.isLengthKnown = true;
+            }
+        return true;
     }
 
     // Rays that are still open serve the next stages, which measure them from the station.
@@ -236,6 +259,7 @@ private:
 void AdjustModularNetwork(ModuleNetwork& network, const QvNetwork& names,
                           const std::function<void(std::string_view)>& report)
 {
+    network.undecided.clear();
     const auto isKnown = [](const CQvPoint2& position) { return !position.IsNull(); };
     if (!network.modules.empty() && std::ranges::any_of(network.positions, isKnown))
         report(ModularNetwork(network, names).Run());

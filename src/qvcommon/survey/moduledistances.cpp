@@ -1,6 +1,8 @@
+#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/survey/fieldmethods.h"
 #include "qvcommon/survey/modules.h"
+#include "qvcommon/survey/similarity.h"
 
 #include <algorithm>
 #include <cmath>
@@ -134,7 +136,41 @@ private:
     ModulesOfPoints modulesOf_;
 };
 
+// The station of a module that is laid onto two known points.
+CQvPoint2 StationOn(const PointPair& first, const PointPair& second)
+{
+    const PointPair pairs[] = {first, second};
+    return FitPoints(pairs, Scale::Kept).value_or(Similarity()).shift;
+}
+
 } // namespace
+
+std::optional<QvTwoPlaces> FindTwoPlaces(const ModuleNetwork& network, const Module& module)
+{
+    constexpr double shortestSight = 1.5; // no instrument is set up nearer to its target
+    std::vector<const ModulePoint*> known;
+    for (const ModulePoint& point : module.points)
+        if (network.IsKnown(point.point))
+            known.push_back(&point);
+    if (module.isOriented || known.size() != 2 || network.IsKnown(module.points[0].point) ||
+        known[0]->isLengthKnown == known[1]->isLengthKnown)
+        return {};
+    const auto [measured, sighted] =
+        known[0]->isLengthKnown ? std::pair(known[0], known[1]) : std::pair(known[1], known[0]);
+    const CQvPoint2 ray = GMPolar({0, 0}, LocalAzimuth(*sighted), 1);
+    const CQvPoint2 &near = network.positions[measured->point], &far = network.positions[sighted->point];
+    const double along = Dot(ray, measured->local), across = Cross(ray, measured->local);
+    const double apart = GMVectLen(near, far);
+    if (apart <= std::abs(across))
+        return {};
+    const double half = std::sqrt(apart * apart - across * across);
+    if (along - half < shortestSight || half < SamePlace)
+        return {};
+    const auto place = [&](double length) {
+        return StationOn({measured->local, near}, {{ray.x * length, ray.y * length}, far});
+    };
+    return QvTwoPlaces{module.points[0].point, {place(along - half), place(along + half)}};
+}
 
 void PlaceByDistances(ModuleNetwork& network)
 {

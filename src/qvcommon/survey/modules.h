@@ -5,6 +5,7 @@
 #include "qvcommon/survey/approximatecoordinates.h"
 
 #include <functional>
+#include <optional>
 #include <span>
 #include <string_view>
 #include <vector>
@@ -34,6 +35,7 @@ struct ModuleNetwork
     QvPoints2 positions; // of all points, as far as known
     std::vector<Module> modules;
     std::vector<QvNetworkDeviation> deviations;
+    std::vector<QvTwoPlaces> undecided = {};
 
     bool IsKnown(std::size_t point) const { return !positions[point].IsNull(); }
 };
@@ -71,6 +73,9 @@ void PlaceModules(ModuleNetwork& network);
 // Places points by distances from known points, together with directions, where they leave no choice between two
 // places.
 void PlaceByDistances(ModuleNetwork& network);
+// Of a station that sees two known points and measured the length to one of them: a length that is longer than these
+// are apart fits in two places.
+std::optional<QvTwoPlaces> FindTwoPlaces(const ModuleNetwork& network, const Module& module);
 // Finds lengths that were not measured: from coordinates, by resection, intersection and triangles.
 void CompleteModuleSides(ModuleNetwork& network);
 // Joins modules of known shape that share two points.

@@ -26,6 +26,16 @@ std::string OfMissingPoints(const QvNetwork& network, const QvPoints2& positions
         count, names);
 }
 
+std::string OfUndecidedPoints(const QvNetwork& network, const std::vector<QvTwoPlaces>& undecided)
+{
+    std::string text;
+    for (const auto& [point, places] : undecided)
+        text += Format(" Do obserwacji punktu %s pasują dwa położenia:\n"
+                       " X = %.2lf, Y = %.2lf albo X = %.2lf, Y = %.2lf.\n"_pl,
+                       network.points[point].name, places[0].x, places[0].y, places[1].x, places[1].y);
+    return text;
+}
+
 std::string OfLargeDeviation(std::string_view largest, std::string_view suspect)
 {
     std::string text = Format(" Największą odchyłkę wykazuje punkt nr: %s\n"_pl, largest);
@@ -83,7 +93,7 @@ std::string AssessNetwork(const QvNetwork& network, const QvApproximateCoordinat
         text += Format(" Punkty bez kontroli w sieci: %i.\n"_pl, unchecked);
     text += OfDeviations(network, result.deviations);
     if (!result.AreComplete())
-        text += OfMissingPoints(network, result.positions);
+        text += OfMissingPoints(network, result.positions) + OfUndecidedPoints(network, result.undecided);
     else if (result.isClean)
         text += " Na tym etapie nie stwierdzono istnienia błędów grubych.\n"
                 " Możesz teraz realizować wyrównanie ścisłe sieci.\n"_pl;

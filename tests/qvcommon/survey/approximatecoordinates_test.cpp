@@ -180,6 +180,29 @@ TEST(ApproximateCoordinates, AreNotGuessed)
     made.Angle(2, 1, 3).ExpectFound(1e-4);
 }
 
+// The length is longer than the known points are apart, and the station sees both under one angle from two places.
+TEST(ApproximateCoordinates, OfAStationWithTwoPlacesAreLeftToTheUser)
+{
+    Measured made({{1000, 1000}, {1250, 1100}, {600, 700}, {650, 600}}, 2);
+    made.Angle(1, 3, 2).Angle(1, 3, 4).Distance(3, 1).Distance(3, 4);
+    const auto [result, error] = ApproximateCoordinates(made.network);
+    ASSERT_FALSE(error.IsError());
+    EXPECT_TRUE(result.positions[2].IsNull());
+    ASSERT_EQ(result.undecided.size(), 1U);
+    const CQvPoint2(&places)[2] = result.undecided[0].places;
+    EXPECT_THAT(result.assessment, HasSubstr("Do obserwacji punktu 3 pasują dwa położenia"_pl));
+    EXPECT_LT(std::min(GMVectLen(places[0], made.truth[2]), GMVectLen(places[1], made.truth[2])), 1e-6);
+    EXPECT_NEAR(GMVectLen(places[0], made.truth[0]), GMVectLen(places[1], made.truth[0]), 1e-6);
+    // Roughly where he knows it to be.
+    for (const CQvPoint2& place : places) {
+        made.network.points[2].position = {place.x + 20, place.y - 10};
+        EXPECT_LT(GMVectLen(ApproximateCoordinates(made.network).value.positions[2], place), 1e-4);
+    }
+    // One more length from a known point decides.
+    made.network.points[2].position.SetNull();
+    made.Distance(2, 3).ExpectFound(1e-4);
+}
+
 TEST(ApproximateCoordinates, TellOfAGrossError)
 {
     Measured made = Traverse();
