@@ -8,6 +8,7 @@
 #include "core/database/positioncheck.h"
 #include "core/editing/objectedit.h"
 #include "core/fieldbook/contradictions.h"
+#include "core/fieldbook/movedpoints.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
 #include "core/selection/numberedpoints.h"
@@ -90,11 +91,10 @@ public:
     const MapObject* FindSighted(const MapObject& measured) const
     {
         const std::string_view field = NumberFieldOf(*measured.code);
-        const auto kind = field == SystemField::Number ? qv::NumberField::Own : qv::NumberField::Previous;
         const MapObject* nearest = nullptr;
         double least = qv::SecondSighting;
         for (const OBJHANDLE handle :
-             qv::FindPointsByNumber(database_, *measured.code, measured.ValueOf(field), kind)) {
+             qv::FindPointsByNumber(database_, *measured.code, measured.ValueOf(field), KindOf(field))) {
             const MapObject& point = *database_.GetLiveObject(handle);
             if (const double distance = GMVectLen(point.position, measured.position); distance <= least) {
                 nearest = &point;
@@ -102,6 +102,31 @@ public:
             }
         }
         return nearest;
+    }
+
+    // The point of this job that a measured one has in another place: the same point from a book that was corrected
+    // since, or another one, as numbers may begin again in each book. Only the surveyor knows.
+    const MapObject* FindMisplaced(const MapObject& measured, const REGISTERDATA_STC& record) const
+    {
+        constexpr double same = 0.005; // places are read to the centimetre
+        if (const MapObject* point = FindSighted(measured)) {
+            const bool isFurther = !FindCorrection(*point, measured, record) && IsFurtherSighting(*point, measured);
+            return !isFurther && database_.IsOfThisJob(*point) && GMVectLen(point->position, measured.position) > same
+                       ? point
+                       : nullptr;
+        }
+        const std::string_view field = NumberFieldOf(*measured.code);
+        const MapObject* found = nullptr;
+        for (const OBJHANDLE handle :
+             qv::FindPointsByNumber(database_, *measured.code, measured.ValueOf(field), KindOf(field))) {
+            const MapObject& point = *database_.GetLiveObject(handle);
+            if (!qv::MayShareNumbers(database_, point, measured))
+                continue;
+            if (found || !database_.IsOfThisJob(point))
+                return nullptr;
+            found = &point;
+        }
+        return found;
     }
 
     struct HeightPair
@@ -205,6 +230,11 @@ private:
                                                                                            : SystemField::Number;
     }
 
+    static qv::NumberField KindOf(std::string_view field)
+    {
+        return field == SystemField::Number ? qv::NumberField::Own : qv::NumberField::Previous;
+    }
+
     bool Set(MapObject& object, std::string_view field, std::string_view value) const
     {
         return SetAttrValue(database_, object, field, value) != SetResult::Refused || value.empty();
@@ -305,6 +335,7 @@ public:
                 Store(i);
             i += isCoverNext; // it had its turn, stored or not
         }
+        moved_.TakeLabelsAlong(database_);
         transaction.Commit();
         std::ranges::sort(result_.stored);
         std::ranges::sort(result_.completed);
@@ -332,14 +363,21 @@ private:
             return Follow(i, *object);
         bool isWhole = true;
         const MapObject measured = maker_.Make(record, isWhole);
-        if (const ListedPoints::Point* point = listed_.Find(record, measured))
-            return SeeAgain(i, *point, measured);
         const MapObject* point = maker_.FindSighted(measured);
+        // The bottom of a manhole that has just moved is one of the map's, too.
+        const bool isMoved = point && moved_.Has(point->handle);
+        if (const ListedPoints::Point* listed = isMoved ? nullptr : listed_.Find(record, measured))
+            return SeeAgain(i, *listed, measured);
+        if (storing_.movePoints && !isMoved)
+            if (const MapObject* misplaced = maker_.FindMisplaced(measured, record))
+                return Move(i, *misplaced, measured);
         const bool isCorrection = point && maker_.FindCorrection(*point, measured, record);
         if (isCorrection && storing_.replaceHeights)
             return Correct(i, *point, measured);
         if (point && maker_.IsFurtherSighting(*point, measured))
             return Complete(i, *point, measured);
+        if (isMoved)
+            return;
         if (isCorrection || (storing_.skipSimilar && qv::FindTwin(database_, measured) != qv::PointTwin::None)) {
             result_.skipped.push_back(i);
             return;
@@ -370,13 +408,44 @@ private:
     {
         MapObject moved = object;
         maker_.Renew(moved, records_[i]);
-        CQvError error = CheckObjectCoordinates(database_, moved);
-        if (!error.IsError())
-            error = qv::StoreChanged(database_, std::move(moved));
-        if (error.IsError())
+        if (CQvError error = StoreMoved(std::move(moved)); error.IsError())
             Refuse(i, std::move(error));
         else
             Stored(i, object);
+    }
+
+    CQvError StoreMoved(MapObject moved)
+    {
+        CQvError error = CheckObjectCoordinates(database_, moved);
+        if (error.IsError())
+            return error;
+        const OBJHANDLE handle = moved.handle;
+        const CQvPoint2 from = database_.GetLiveObject(handle)->position, to = moved.position;
+        error = qv::StoreChanged(database_, std::move(moved));
+        if (!error.IsError())
+            moved_.Add(handle, from, to);
+        return error;
+    }
+
+    // The point was stored from an earlier list. Of its heights only those follow that the surveyor wants to replace.
+    void Move(std::size_t i, const MapObject& misplaced, const MapObject& measured)
+    {
+        const OBJHANDLE handle = misplaced.handle;
+        MapObject moved = misplaced;
+        moved.position = measured.position;
+        const bool isCorrection = maker_.FindCorrection(moved, measured, records_[i]).has_value();
+        if (isCorrection && storing_.replaceHeights)
+            maker_.Correct(moved, measured, records_[i]);
+        if (CQvError error = StoreMoved(std::move(moved)); error.IsError())
+            return Refuse(i, std::move(error));
+        listed_.Add(records_[i], handle);
+        const MapObject& point = *database_.GetLiveObject(handle);
+        if (isCorrection && !storing_.replaceHeights)
+            result_.stored.push_back(i); // not bound to the point, whose height would follow later
+        else if (maker_.IsFurtherSighting(point, measured))
+            Complete(i, point, measured);
+        else
+            Stored(i, point);
     }
 
     void SeeAgain(std::size_t i, const ListedPoints::Point& known, const MapObject& measured)
@@ -416,6 +485,7 @@ private:
     const qv::FieldBookStoring& storing_;
     PointMaker maker_;
     ListedPoints listed_;
+    qv::MovedPoints moved_;
     qv::StoredFieldBook result_;
 };
 
@@ -460,7 +530,7 @@ void qv::RenewStored(const CGDatabase& database, Observations& records)
     }
 }
 
-qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observations& records)
+qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observations& records, bool areMoved)
 {
     const ListedPoints listed(database, records);
     const PointMaker maker(database, {});
@@ -473,9 +543,16 @@ qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observatio
         if (listed.Find(record, measured))
             continue;
         const MapObject* point = maker.FindSighted(measured);
+        const MapObject* misplaced = maker.FindMisplaced(measured, record);
+        if (misplaced && areMoved)
+            point = misplaced;
+        else if (misplaced && std::ranges::find(found.misplaced, misplaced->handle, &PointsOfMap::Place::point) ==
+                                  found.misplaced.end())
+            found.misplaced.push_back(
+                {record.number, misplaced->handle, GMVectLen(misplaced->position, measured.position)});
         if (const auto heights = point ? maker.FindCorrection(*point, measured, record) : std::nullopt)
             found.corrected.push_back({record.number, heights->there, heights->sighted});
-        else if (!point || !maker.IsFurtherSighting(*point, measured))
+        else if (!(misplaced && areMoved) && !(point && maker.IsFurtherSighting(*point, measured)))
             found.similar.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);
     }
     return found;

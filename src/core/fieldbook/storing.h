@@ -28,16 +28,25 @@ struct PointsOfMap
         std::string number;
         double there, measured;
     };
+    struct Place
+    {
+        std::string number;
+        OBJHANDLE point;
+        double distance;
+    };
     TwinPoints similar;
     std::vector<Height> corrected; // the map has another height; of a manhole only where the surveyor names which
+    std::vector<Place> misplaced;  // points of this job that stand elsewhere: a station may have been corrected
 };
-PointsOfMap FindPointsOfMap(const CGDatabase& database, const Observations& records);
+// `areMoved`: he wants the misplaced ones in their new places. Then they are neither misplaced nor similar.
+PointsOfMap FindPointsOfMap(const CGDatabase& database, const Observations& records, bool areMoved = false);
 
 struct FieldBookStoring
 {
     std::string jobNumber = {};
     bool skipSimilar = false;    // leave out points that the map has already
     bool replaceHeights = false; // those that were found to be corrected
+    bool movePoints = false;     // those that were found to be misplaced, with what stands on them
 };
 
 struct StoredFieldBook

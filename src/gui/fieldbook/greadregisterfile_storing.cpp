@@ -39,22 +39,39 @@ CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& res
     return CQvError(text, points).SetErrFileAndLine();
 }
 
+std::optional<bool> Ask(const std::string& question, QWidget* parent)
+{
+    const QvButton answer = QvMessageBox(question, {.icon = QvIcon::Question,
+                                                    .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                                                    .defaultButton = QvButton::No,
+                                                    .parent = parent});
+    return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
+}
+
+constexpr std::size_t askedFor = 10; // so many points are named
+
 // Nothing when he gives up storing.
+std::optional<bool> AskToMove(const std::vector<qv::PointsOfMap::Place>& misplaced, QWidget* parent)
+{
+    if (misplaced.empty())
+        return false;
+    std::string question =
+        qv::Format("Punkty, które mapa ma pod tym samym kodem i numerem w innym miejscu: %i."_pl, misplaced.size());
+    for (const auto& [number, point, distance] : std::span(misplaced).first(std::min(askedFor, misplaced.size())))
+        question += qv::Format("\n%s: %.2lf m dalej"_pl, number, distance);
+    question += misplaced.size() > askedFor ? "\n..." : "";
+    return Ask(question + "\n\nPrzesunąć je na zmierzone miejsca, razem z obiektami, które na nich stoją?"_pl, parent);
+}
+
 std::optional<bool> AskToReplaceHeights(const std::vector<qv::PointsOfMap::Height>& heights, QWidget* parent)
 {
-    constexpr std::size_t shown = 10;
     if (heights.empty())
         return false;
     std::string question = qv::Format("Punkty, które mają na mapie inną wysokość: %i."_pl, heights.size());
-    for (const auto& [number, there, measured] : std::span(heights).first(std::min(shown, heights.size())))
+    for (const auto& [number, there, measured] : std::span(heights).first(std::min(askedFor, heights.size())))
         question += qv::Format("\n%s: %.2lf m, zmierzono %.2lf m"_pl, number, there, measured);
-    question += heights.size() > shown ? "\n..." : "";
-    const QvButton answer = QvMessageBox(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl,
-                                         {.icon = QvIcon::Question,
-                                          .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                                          .defaultButton = QvButton::No,
-                                          .parent = parent});
-    return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
+    question += heights.size() > askedFor ? "\n..." : "";
+    return Ask(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl, parent);
 }
 
 } // namespace
@@ -83,7 +100,12 @@ CQvError CGReadRegisterFile::Apply()
     if (open > 0 &&
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
-    const qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
+    qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
+    const std::optional<bool> movesPoints = AskToMove(known.misplaced, this);
+    if (!movesPoints)
+        return CQvError::Cancelled();
+    if (*movesPoints)
+        known = qv::FindPointsOfMap(database, records_, true);
     const std::optional<bool> replacesHeights = AskToReplaceHeights(known.corrected, this);
     if (!replacesHeights)
         return CQvError::Cancelled();
@@ -95,7 +117,8 @@ CQvError CGReadRegisterFile::Apply()
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records_,
                                                                {.jobNumber = FromQt(jobNumber_->text().trimmed()),
                                                                 .skipSimilar = !*storesSimilar,
-                                                                .replaceHeights = *replacesHeights});
+                                                                .replaceHeights = *replacesHeights,
+                                                                .movePoints = *movesPoints});
     std::vector<std::size_t> reported;
     std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
     Report(reported);

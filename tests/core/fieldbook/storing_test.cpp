@@ -357,6 +357,52 @@ TEST_F(NumbersOfPoints, MoveAlongWithACorrectedPoint)
     EXPECT_EQ(moved.Parts().descriptionPlacements[0].position, CQvPoint2(5700013, 6500004));
 }
 
+// A wrong reference was found out when the house stood on its corners and had its label.
+TEST_F(NumbersOfPoints, LeadACorrectedBookToThePointsOfTheWrongOne)
+{
+    const auto manhole = [](const char* x, const char* height) {
+        REGISTERDATA_STC point = Point("GUPKST", "21", x, "6500000");
+        point.h = height;
+        return point;
+    };
+    qv::Observations wrong{Point("GEPNAR", "1", "5700001", "6500000"), Point("GEPNAR", "2", "5700001", "6500010"),
+                           Point("GEPNAR", "3", "5700011", "6500010"), manhole("5700031", "101.25")};
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, wrong, {}).stored, SizeIs(4));
+    const auto pointOf = [&](const char* number) { return FindPointsByName(database, number).front(); };
+    MapObject house(*codes->GetCodeByName("GESBUD"));
+    for (const char* corner : {"1", "2", "3", "1"})
+        house.EditParts().visible.push_back({pointOf(corner).Index(), {}});
+    house.EditParts().descriptionPlacements = {{.position = {5700009, 6500009}}};
+    const OBJHANDLE built = database.AddObject(house);
+    ASSERT_TRUE(built);
+    MapObject received(*codes->GetCodeByName("GEPNAR"), {5700050, 6500000});
+    SetAttrValue(database, received, "NRI", "4");
+    const OBJHANDLE ofCentre = database.AddObject(received);
+    database.SetObjectFlags(ofCentre, ObjectFlag::Entered | ObjectFlag::Changed, {});
+    const std::size_t count = database.CountObjects(OBJSEL::Points);
+
+    const qv::Observations right{Point("GEPNAR", "1", "5700001.02", "6500000"),
+                                 Point("GEPNAR", "2", "5700006", "6500010"),
+                                 Point("GEPNAR", "3", "5700016", "6500010"),
+                                 Point("GEPNAR", "4", "5700060", "6500000"),
+                                 manhole("5700036", "101.25"),
+                                 manhole("5700036", "99.05")};
+    EXPECT_THAT(qv::FindPointsOfMap(database, right).misplaced, SizeIs(4)) << "the centre's one is another";
+    EXPECT_THAT(qv::FindPointsOfMap(database, right, true).similar.byNumber, ElementsAre("4"));
+    qv::Observations records = right;
+    const qv::StoredFieldBook result =
+        qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .movePoints = true});
+    EXPECT_THAT(result.stored, ElementsAre(0, 1, 2, 4));
+    EXPECT_THAT(result.refused, SizeIs(1)) << "what lies under the cover is new, and has no name yet";
+    EXPECT_EQ(database.CountObjects(OBJSEL::Points), count);
+    EXPECT_EQ(database.GetLiveObject(pointOf("1"))->position, CQvPoint2(5700001.02, 6500000));
+    EXPECT_EQ(database.GetLiveObject(pointOf("21"))->position, CQvPoint2(5700036, 6500000));
+    EXPECT_EQ(database.GetLiveObject(ofCentre)->position, CQvPoint2(5700050, 6500000));
+    const MapObject& moved = *database.GetLiveObject(built);
+    EXPECT_EQ(database.GetVertexPoint(moved.DrawnVertices()[2])->position, CQvPoint2(5700016, 6500010));
+    EXPECT_EQ(moved.Parts().descriptionPlacements[0].position, CQvPoint2(5700014, 6500009));
+}
+
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)
 {
     const auto faulty = [&](const qv::Observations& records) {
