@@ -110,7 +110,7 @@ public:
     {
         constexpr double same = 0.005; // places are read to the centimetre
         if (const MapObject* point = FindSighted(measured)) {
-            const bool isFurther = !FindCorrection(*point, measured, record) && IsFurtherSighting(*point, measured);
+            const bool isFurther = !FindCorrection(*point, record) && IsFurtherSighting(*point, measured);
             return !isFurther && database_.IsOfThisJob(*point) && GMVectLen(point->position, measured.position) > same
                        ? point
                        : nullptr;
@@ -178,12 +178,10 @@ public:
         return FindOtherHeight(point, measured) || AddHeights(point, measured);
     }
 
-    std::optional<HeightPair> FindCorrection(const MapObject& point, const MapObject& measured,
-                                             const REGISTERDATA_STC& record) const
+    std::optional<HeightPair> FindCorrection(const MapObject& point, const REGISTERDATA_STC& record) const
     {
         constexpr double same = 0.005; // heights are typed to the centimetre
-        const auto fields = CorrectedHeights(record, *point.code);
-        const auto there = FirstNumber(point, fields), sighted = FirstNumber(measured, fields);
+        const auto there = FirstNumber(point, CorrectedHeights(point, record)), sighted = qv::NumberIn(record.h);
         return there && sighted && std::abs(*there - *sighted) > same ? std::optional(HeightPair{*there, *sighted})
                                                                       : std::nullopt;
     }
@@ -191,28 +189,35 @@ public:
     // Whatever the point has of this height follows, so that H and the cover never contradict each other.
     void Correct(MapObject& point, const MapObject& measured, const REGISTERDATA_STC& record) const
     {
-        for (const std::string_view field : CorrectedHeights(record, *point.code))
+        for (const std::string_view field : CorrectedHeights(point, record))
             if (!point.ValueOf(field).empty() || !measured.ValueOf(field).empty())
                 Set(point, field, record.h);
     }
 
 private:
-    // Where something may lie under a cover, only who names the height means to correct it: a bottom that is sighted
-    // later comes without a name.
-    std::span<const std::string_view> CorrectedHeights(const REGISTERDATA_STC& record, const CODESTC& code) const
+    // Where something may lie under a cover, a height without a name is the one that it comes near, if any: a bottom
+    // that is sighted later comes without one, too.
+    std::span<const std::string_view> CorrectedHeights(const MapObject& point, const REGISTERDATA_STC& record) const
     {
-        if (record.heightSource == RegisterHeight::Upper || !HasNumberField(database_, code, SystemField::LowerHeight))
+        if (record.heightSource == RegisterHeight::Upper ||
+            !HasNumberField(database_, *point.code, SystemField::LowerHeight))
             return coverHeights;
         if (record.heightSource == RegisterHeight::Lower)
             return bottomHeights;
+        const auto sighted = qv::NumberIn(record.h);
+        for (const auto fields : separateHeights)
+            if (const auto there = FirstNumber(point, fields); sighted && there && IsNear(*there, *sighted))
+                return fields;
         return {};
     }
+
+    static bool IsNear(double a, double b) { return std::abs(a - b) <= qv::DoubtfulHeight; }
 
     static bool HasHeight(const MapObject& point, double height)
     {
         return std::ranges::any_of(separateHeights, [&](std::span<const std::string_view> fields) {
             const auto there = FirstNumber(point, fields);
-            return there && std::abs(*there - height) <= qv::DoubtfulHeight;
+            return there && IsNear(*there, height);
         });
     }
 
@@ -371,7 +376,7 @@ private:
         if (storing_.movePoints && !isMoved)
             if (const MapObject* misplaced = maker_.FindMisplaced(measured, record))
                 return Move(i, *misplaced, measured);
-        const bool isCorrection = point && maker_.FindCorrection(*point, measured, record);
+        const bool isCorrection = point && maker_.FindCorrection(*point, record);
         if (isCorrection && storing_.replaceHeights)
             return Correct(i, *point, measured);
         if (point && maker_.IsFurtherSighting(*point, measured))
@@ -433,7 +438,7 @@ private:
         const OBJHANDLE handle = misplaced.handle;
         MapObject moved = misplaced;
         moved.position = measured.position;
-        const bool isCorrection = maker_.FindCorrection(moved, measured, records_[i]).has_value();
+        const bool isCorrection = maker_.FindCorrection(moved, records_[i]).has_value();
         if (isCorrection && storing_.replaceHeights)
             maker_.Correct(moved, measured, records_[i]);
         if (CQvError error = StoreMoved(std::move(moved)); error.IsError())
@@ -550,7 +555,7 @@ qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observatio
                                   found.misplaced.end())
             found.misplaced.push_back(
                 {record.number, misplaced->handle, GMVectLen(misplaced->position, measured.position)});
-        if (const auto heights = point ? maker.FindCorrection(*point, measured, record) : std::nullopt)
+        if (const auto heights = point ? maker.FindCorrection(*point, record) : std::nullopt)
             found.corrected.push_back({record.number, heights->there, heights->sighted});
         else if (!(misplaced && areMoved) && !(point && maker.IsFurtherSighting(*point, measured)))
             found.similar.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);

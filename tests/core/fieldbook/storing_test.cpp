@@ -219,8 +219,7 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
                 qv::Observations earlier{first};
                 ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
                 records = {second};
-                const bool isRepeated = std::string_view(one.height) == "101.26";
-                EXPECT_EQ(qv::FindPointsOfMap(database, records).similar.IsEmpty(), !isRepeated) << number;
+                EXPECT_TRUE(qv::FindPointsOfMap(database, records).similar.IsEmpty()) << number;
             }
             const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {.skipSimilar = true});
             EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << number;
@@ -244,7 +243,7 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
 }
 
 // A wrong rod was found out when the pipes hung on their manholes already.
-TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThem)
+TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThemOrNoOtherOneIsNear)
 {
     using enum RegisterHeight;
     REGISTERDATA_STC manhole = Point("USPPRE", "12", "5700001", "6500000");
@@ -262,7 +261,9 @@ TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThem)
     for (const Case& one :
          {Case{HAndUpper, "98.95", false, "101.25|101.25|"}, Case{Upper, "101.25", false, "101.25|101.25|"},
           Case{Upper, "101.28", true, "101.28|101.28|"}, Case{Upper, "101.78", true, "101.78|101.78|"},
-          Case{Lower, "98.95", false, "101.78|101.78|98.95"}, Case{Lower, "99.45", true, "101.78|101.78|99.45"}}) {
+          Case{Lower, "98.95", false, "101.78|101.78|98.95"}, Case{Lower, "99.45", true, "101.78|101.78|99.45"},
+          Case{H, "101.73", true, "101.73|101.73|99.45"}, Case{None, "99.40", true, "101.73|101.73|99.40"},
+          Case{H, "100.50", false, "101.73|101.73|99.40"}}) {
         manhole.h = one.height;
         manhole.heightSource = one.source;
         qv::Observations records{manhole};
