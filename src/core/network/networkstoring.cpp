@@ -74,6 +74,16 @@ MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointT
     return WithJobData(database, std::move(object), jobNumber);
 }
 
+std::vector<OBJHANDLE> FindCalled(const CGDatabase& database, std::string_view code, std::string_view number,
+                                  PointNumber kind)
+{
+    const CODESTC* known = database.GetRegister().GetCodeByName(code);
+    if (!known)
+        return {};
+    const bool isOther = NameOfNumber(database, *known, kind) == otherNumber;
+    return FindPointsByNumber(database, *known, number, isOther ? NumberField::Previous : NumberField::Own);
+}
+
 } // namespace
 
 std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapObject& object, PointNumber number)
@@ -87,14 +97,15 @@ std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapOb
 PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number, PointNumber kind)
 {
     constexpr double tolerance = 0.005; // networks are adjusted to millimetres
-    const CODESTC* known = database.GetRegister().GetCodeByName(code);
-    if (!known)
-        return {};
-    const NumberField field =
-        NameOfNumber(database, *known, kind) == otherNumber ? NumberField::Previous : NumberField::Own;
-    const auto [point, isAmbiguous] =
-        FindMeantPoint(database, FindPointsByNumber(database, *known, number, field), tolerance);
+    const auto [point, isAmbiguous] = FindMeantPoint(database, FindCalled(database, code, number, kind), tolerance);
     return {point ? std::optional(database.GetLiveObject(point)->position) : std::nullopt, isAmbiguous};
+}
+
+std::optional<CQvPoint2> FindNearestOnMap(const CGDatabase& database, const CONSTPNT_STC& typed, PointNumber kind)
+{
+    std::vector<OBJHANDLE> points = FindCalled(database, typed.code, typed.number, kind);
+    SortByDistance(database, points, {typed.x, typed.y});
+    return points.empty() ? std::nullopt : std::optional(database.GetLiveObject(points.front())->position);
 }
 
 bool IsPointCode(const CGDatabase& database, std::string_view name)

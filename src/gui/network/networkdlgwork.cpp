@@ -236,15 +236,16 @@ void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
         if (origin == Origin::Map)
             continue;
         const QString name = ToQt(point.code + " " + point.number).trimmed();
-        const auto [place, isAmbiguous] = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber);
         if (origin == Origin::Typed) {
-            const double distance = place ? GMVectLen({point.x, point.y}, *place) : 0;
+            const auto nearest = qv::FindNearestOnMap(Database(), point, desk_.pointNumber);
+            const double distance = nearest ? GMVectLen({point.x, point.y}, *nearest) : 0;
             if (distance > rounding)
-                different << u"%1: na mapie X = %2, Y = %3 (%4 m dalej)"_s.arg(name, ToQt(qv::FormatFixed(place->x, 2)),
-                                                                               ToQt(qv::FormatFixed(place->y, 2)),
-                                                                               ToQt(qv::FormatFixed(distance, 2)));
+                different << u"%1: na mapie X = %2, Y = %3 (%4 m dalej)"_s.arg(
+                    name, ToQt(qv::FormatFixed(nearest->x, 2)), ToQt(qv::FormatFixed(nearest->y, 2)),
+                    ToQt(qv::FormatFixed(distance, 2)));
             continue;
         }
+        const auto [place, isAmbiguous] = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber);
         if (!place)
             (isAmbiguous ? ambiguous : missing) << name;
         if (!place && origin != Origin::OtherNumber)
