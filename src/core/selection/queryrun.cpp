@@ -39,6 +39,22 @@ std::string_view MeantTime(const QUERYCONDSTC& condition)
     return time;
 }
 
+// The value of the field's list that a condition names, unless others share its number. Objects and saved filters keep
+// the description of their day, and the code set may have renamed the value since.
+const FIELDVALUESTC* FindMeantValue(const QUERYCONDSTC& condition, const FIELDDEFSTC& field)
+{
+    if (field.type != FieldType::List)
+        return nullptr;
+    const FIELDVALUESTC* meant = FindListValue(field, condition.value);
+    std::string_view number = meant ? meant->value : std::string_view();
+    if (!meant && &field == condition.field) // under a former description
+        number = std::string_view(condition.value).substr(0, condition.value.find(" - "));
+    const auto hasNumber = [&](const FIELDVALUESTC& listed) { return qv::EqualNoCase(listed.value, number); };
+    if (number.empty() || std::ranges::count_if(field.values, hasNumber) != 1)
+        return nullptr;
+    return &*std::ranges::find_if(field.values, hasNumber);
+}
+
 // One condition with everything ready that does not depend on the object.
 class Condition
 {
@@ -61,7 +77,10 @@ public:
                         NILREASON::None);
     }
 
-    // `field`: what the object's code knows under the name of the field; may be null.
+    // What the code of the following objects knows under the name of the field; may be null.
+    void SetField(const FIELDDEFSTC* field) { meant_ = field ? FindMeantValue(source_, *field) : nullptr; }
+
+    // `field`: the same.
     bool Holds(const CGDatabase& database, const MapObject& object, const FIELDDEFSTC* field) const
     {
         if (source_.field->name == nameField)
@@ -107,6 +126,8 @@ private:
         if (!meantTime_.empty() && value.starts_with(meantTime_))
             return std::strong_ordering::equal;
         const std::strong_ordering order = ValueKey(value, source_.field->type) <=> key_;
+        if (meant_ && qv::EqualNoCase(value, meant_->value))
+            return std::strong_ordering::equal;
         if (order == 0 || description.empty())
             return order;
         return ValueKey(description) == key_ ? std::strong_ordering::equal
@@ -134,7 +155,8 @@ private:
     const QUERYCONDSTC& source_;
     ValueKey key_;
     std::string pattern_;
-    std::string_view meantTime_; // of the condition, in place of its whole value
+    std::string_view meantTime_;           // of the condition, in place of its whole value
+    const FIELDVALUESTC* meant_ = nullptr; // of the code's list
 };
 
 class Matcher
@@ -151,8 +173,9 @@ public:
     bool SetCode(const CODESTC& code)
     {
         for (std::size_t i = 0; i < fields_.size(); ++i) {
-            settled_[i] = conditions_[i].HoldsForCode(code);
             fields_[i] = database_.GetRegister().GetCodeFieldDef(query_.conditions[i].field->name, &code);
+            conditions_[i].SetField(fields_[i]);
+            settled_[i] = conditions_[i].HoldsForCode(code);
         }
         if (query_.category)
             return BelongsTo(code, *query_.category);

@@ -103,6 +103,19 @@ TEST_F(QueryTest, ConditionsSelectObjects)
         EXPECT_EQ(Run(std::string("SELECT * FROM Houses WHERE ") + conditions), found) << conditions;
 }
 
+// Objects and saved filters keep the old description.
+TEST_F(QueryTest, FindsAValueThatTheCodeSetHasRenamed)
+{
+    MapObject house = Make("HOUSE", {{"_number", "11"}}, {5, 0});
+    SetEntry(house.EditParts().attributes, *codes->GetCodeFieldDef("KIND", house.code), database.Texts().Add("01"), 0,
+             database.Texts().Add("Dom"));
+    Add(std::move(house));
+    const std::string houses = "SELECT * FROM \"Houses\" WHERE ";
+    EXPECT_EQ(Run(houses + "KIND = '01 - Budynek'"), "10 11");
+    EXPECT_EQ(Run(houses + "KIND = '01 - Dom'"), "10 11");
+    EXPECT_EQ(Run(houses + "KIND <> '01 - Budynek'"), "9 9a -");
+}
+
 TEST_F(QueryTest, GroupsAndScopesLimitTheSearch)
 {
     EXPECT_EQ(Run("select x, y from Houses"), "10 9 9a -");
