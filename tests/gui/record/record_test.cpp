@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "gui/editing/record/attributefields.h"
 #include "gui/editing/record/objectattributesuserconfigdlg.h"
+#include "gui/editing/record/recordattributesdlg.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/text/qttext.h"
@@ -129,6 +130,15 @@ TEST_F(Record, TabLeadsFromValueToValuePastTheButtonsBesideThem)
     EXPECT_THAT(Field(*record, u"NKS"_s).GetText(), testing::StartsWith("PR1P"));
 }
 
+// A point that got vertices there could not be saved any more.
+TEST_F(Record, TheKeyboardFindsNoVerticesOfAPoint)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    auto* tabs = record->findChild<QTabWidget*>();
+    QTest::keyClick(tabs, Qt::Key_Tab, Qt::ControlModifier);
+    EXPECT_EQ(tabs->tabText(tabs->currentIndex()), u"Relacje"_s);
+}
+
 TEST_F(Record, StoresWhatWasTypedOrLeadsToWhatIsWrong)
 {
     CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
@@ -216,7 +226,7 @@ TEST_F(Record, EscapeComesBackFromEveryPickWithWhatWasTyped)
     CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
     Type(*record, u"_number"_s, u"7"_s);
     for (const char* command : {"show", "zoom", "pick", "copy"}) {
-        record->findChild<QPushButton*>(QLatin1StringView(command))->click();
+        record->findChild<CRecordAttributesDlg*>()->findChild<QPushButton*>(QLatin1StringView(command))->click();
         EXPECT_FALSE(record->isVisible()) << command;
         QTest::keyClick(&program.View(), Qt::Key_Escape);
         EXPECT_TRUE(record->isVisible()) << command;

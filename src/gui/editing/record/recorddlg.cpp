@@ -233,8 +233,12 @@ void CRecordDlg::Describe()
 {
     const MapObject& object = edit_.Object();
     setWindowTitle(u" %1 - %2"_s.arg(mode_.title, object.code->table ? ToQt(object.code->table->name) : QString()));
-    if (const auto vertices = pages_.find(Page::Vertices); vertices != pages_.end())
-        tabs_->setTabVisible(tabs_->indexOf(vertices->second), object.Kind() >= ObjectKind::Line);
+    if (const auto vertices = pages_.find(Page::Vertices); vertices != pages_.end()) {
+        const bool hasVertices = object.Kind() >= ObjectKind::Line;
+        const int tab = tabs_->indexOf(vertices->second);
+        tabs_->setTabVisible(tab, hasVertices);
+        tabs_->setTabEnabled(tab, hasVertices); // Ctrl+Tab leads to hidden tabs, too
+    }
     auto_->setVisible(request_.offersAuto && mode_.IsNew() && IsPoint(object));
     ok_->setEnabled(isAllowed_);
     ok_->setDefault(true);
