@@ -18,10 +18,7 @@ class ProgramHolder : public QObject
     Q_OBJECT
 
 public:
-    explicit ProgramHolder(QObject* parent) : QObject(parent)
-    {
-        connect(qApp, &QGuiApplication::focusWindowChanged, this, &ProgramHolder::NoteActive);
-    }
+    ProgramHolder() { connect(qApp, &QGuiApplication::focusWindowChanged, this, &ProgramHolder::NoteActive); }
 
     // When a message was answered, the desktop takes a moment until it gives the keyboard back.
     QWidget* LastActive() const
@@ -70,7 +67,12 @@ public:
 ProgramHolder& Holder()
 {
     auto* holder = qApp->findChild<ProgramHolder*>(QString(), Qt::FindDirectChildrenOnly);
-    return holder ? *holder : *new ProgramHolder(qApp);
+    if (!holder) {
+        holder = new ProgramHolder;
+        // Only a finished one is found by the event filters that hear of this.
+        holder->setParent(qApp);
+    }
+    return *holder;
 }
 
 } // namespace

@@ -7,9 +7,11 @@
 #include "reportwindow.h"
 
 #include <QClipboard>
+#include <QPrintDialog>
 #include <QPrinter>
 #include <QProcess>
 #include <QTextTable>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -64,6 +66,25 @@ TEST_F(ReportViewer, ShowsTheReportAsItWasMade)
                                         return window;
                                     }),
                 testing::IsEmpty());
+}
+
+// In a process of its own, printing is the first to ask what the program's windows share.
+TEST_F(ReportViewer, AsksForThePrinter)
+{
+    for (QObject* shared : QObjectList(qApp->children()))
+        if (QByteArrayView(shared->metaObject()->className()).endsWith("ProgramHolder"))
+            delete shared;
+    ReportWindow window;
+    ASSERT_FALSE(window.Open(Path("wykaz.html")).IsError());
+    bool isAsked = false;
+    QTimer::singleShot(0, &window, [&isAsked] {
+        auto* const dialog = qobject_cast<QPrintDialog*>(QApplication::activeModalWidget());
+        isAsked = dialog;
+        if (dialog)
+            dialog->reject();
+    });
+    window.findChild<QAction*>(u"print"_s)->trigger();
+    EXPECT_TRUE(isAsked);
 }
 
 TEST_F(ReportViewer, PrintsAllPages)
