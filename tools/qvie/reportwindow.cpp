@@ -28,7 +28,9 @@ ReportWindow::ReportWindow() : page_(new ReportPage), textSizes_(new QMenu(u"&Cz
     AddTextSizes();
     AddToolBar();
     statusBar();
-    resize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 50);
+    const QSize titleAndFrame(20, 60);
+    resize(QSize(fontMetrics().averageCharWidth() * 130, fontMetrics().height() * 50)
+               .boundedTo(screen()->availableSize() - titleAndFrame));
     setWindowTitle(u"Raport"_s);
     statusBar()->showMessage(u"Wczytywanie raportu..."_s);
 }
