@@ -51,8 +51,7 @@ qv::MapSteps COutlineMethodDlg::PickLine()
 {
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
-    line_.clear();
-    NothingToLose();
+    bool isNew = false; // who picks nothing keeps the line that he has
     QString prompt = u"Wskaż punkt:"_s;
     const auto way = qv::BeginningWith(qv::ViewMode::PickObject); // one for all points of the line
     for (;;) {
@@ -60,11 +59,15 @@ qv::MapSteps COutlineMethodDlg::PickLine()
         ask.prompt = prompt;
         ask.takesPlaces = false;
         ask.way = way;
-        if (!line_.empty())
+        if (isNew)
             ask.from = Database().GetObjectByHandle(line_.back())->position;
         const auto picked = co_await map.PickPoint(ask);
         if (!picked)
             break;
+        if (!std::exchange(isNew, true)) {
+            line_.clear();
+            NothingToLose();
+        }
         const MapObject& point = *picked->Object(Database());
         line_.push_back(point.handle);
         const int decimals = Document().GetSettings().coordinateDecimals;

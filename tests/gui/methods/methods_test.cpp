@@ -290,6 +290,8 @@ TEST_F(Methods, MakeThePointsOfAnOutline)
     Click(start);
     Click(end);
     QTest::keyClick(&program.View(), Qt::Key_Escape);
+    Press(*window, "pickLine"); // by mistake
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
     ASSERT_TRUE(window->isVisible());
     Type(*window, "width", u"10"_s);
     Type(*window, "code", u"GUPGZA"_s);
