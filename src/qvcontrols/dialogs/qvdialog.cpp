@@ -77,6 +77,16 @@ void KeepOnScreen(QDialog& dialog, bool wasKept)
         dialog.move(place);
 }
 
+// One that grows while it is open, because a file that was chosen brings further settings, would put its buttons below
+// the edge.
+void BringUp(QDialog& dialog)
+{
+    const QRect space = dialog.screen()->availableGeometry();
+    const int hidden = dialog.frameGeometry().bottom() - space.bottom(), above = dialog.pos().y() - space.top();
+    if (hidden > 0 && above > 0)
+        dialog.move(dialog.pos() - QPoint(0, std::min(hidden, above)));
+}
+
 // A desktop keeps a window above the one that it belongs to, but not above others. While its opener is hidden, as a
 // survey method is behind its point, a click on the map would put it behind the main window, out of reach.
 QWindow* WindowBelow(const QWidget& dialog)
@@ -296,6 +306,8 @@ bool CQvDialog::event(QEvent* event)
         OpenHelp();
         return true;
     }
+    if (event->type() == QEvent::Resize && isVisible() && !event->spontaneous())
+        BringUp(*this);
     return QDialog::event(event);
 }
 

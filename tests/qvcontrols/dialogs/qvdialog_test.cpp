@@ -225,6 +225,23 @@ TEST(CQvDialog, ScrollsWhatTheScreenCannotHold)
     EXPECT_FALSE(ok->visibleRegion().isEmpty());
 }
 
+TEST(CQvDialog, ComesUpWhenItGrowsBelowTheScreen)
+{
+    CQvDialog dialog("growing", {});
+    qv::Form form(&dialog);
+    auto* further = new QWidget;
+    further->setFixedHeight(300);
+    further->hide();
+    form.Row(further);
+    dialog.show();
+    const QRect space = dialog.screen()->availableGeometry();
+    dialog.move(space.left(), space.bottom() - dialog.frameGeometry().height());
+    further->show();
+    QCoreApplication::processEvents();
+    ASSERT_GE(dialog.height(), 300);
+    EXPECT_LE(dialog.frameGeometry().bottom(), space.bottom());
+}
+
 TEST(CQvDialog, OpensEachTimeWhereItStoodAlsoAtTheEdgeOfTheScreen)
 {
     const auto place = [](const QPoint& moveTo) {
