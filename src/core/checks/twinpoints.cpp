@@ -19,4 +19,6 @@ void qv::TwinPoints::Add(PointTwin twin, const std::string& name)
         atPlace.push_back(name);
     else if (twin == PointTwin::ByNumber)
         byNumber.push_back(name);
+    else if (twin == PointTwin::OfCentre)
+        ofCentre.push_back(name);
 }

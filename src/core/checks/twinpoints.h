@@ -13,7 +13,8 @@ enum class PointTwin
 {
     None,
     AtPlace,
-    ByNumber // elsewhere, but with the same code and number
+    ByNumber, // elsewhere, but with the same code and number
+    OfCentre  // the same point, accepted by the centre: it stays in its place
 };
 PointTwin FindTwin(const CGDatabase& database, const MapObject& computed);
 
@@ -22,8 +23,9 @@ struct TwinPoints
 {
     std::vector<std::string> atPlace;
     std::vector<std::string> byNumber;
+    std::vector<std::string> ofCentre;
 
-    bool IsEmpty() const { return atPlace.empty() && byNumber.empty(); }
+    bool IsEmpty() const { return atPlace.empty() && byNumber.empty() && ofCentre.empty(); }
     void Add(PointTwin twin, const std::string& name);
 };
 

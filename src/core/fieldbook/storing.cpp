@@ -8,7 +8,6 @@
 #include "core/database/positioncheck.h"
 #include "core/editing/objectedit.h"
 #include "core/fieldbook/contradictions.h"
-#include "core/fieldbook/movedpoints.h"
 #include "core/fieldbook/places.h"
 #include "core/register/coderegister.h"
 #include "core/selection/numberedpoints.h"
@@ -19,6 +18,8 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
+#include <set>
 #include <span>
 #include <unordered_map>
 
@@ -32,6 +33,12 @@ bool IsToStore(const REGISTERDATA_STC& record)
 CQvPoint2 MeasuredPlace(const REGISTERDATA_STC& record)
 {
     return {*qv::NumberIn(record.x), *qv::NumberIn(record.y)};
+}
+
+bool IsElsewhere(const MapObject& point, const REGISTERDATA_STC& record)
+{
+    constexpr double same = 0.0005; // files round
+    return GMVectLen(point.position, MeasuredPlace(record)) > same;
 }
 
 // Whether the code has the field, and it holds numbers.
@@ -78,8 +85,7 @@ public:
     // Whether the point differs from what it has on the map.
     bool Renew(MapObject& object, const REGISTERDATA_STC& record) const
     {
-        constexpr double same = 0.0005; // files round
-        const bool isMoved = !record.onlyHeight && GMVectLen(object.position, MeasuredPlace(record)) > same;
+        const bool isMoved = !record.onlyHeight && IsElsewhere(object, record);
         if (isMoved)
             object.position = MeasuredPlace(record);
         const auto before = HeightsOf(object);
@@ -104,29 +110,12 @@ public:
         return nearest;
     }
 
-    // The point of this job that a measured one has in another place: the same point from a book that was corrected
-    // since, or another one, as numbers may begin again in each book. Only the surveyor knows.
+    // See qv::FindMisplaced; what a second sighting tells of the point is no other place.
     const MapObject* FindMisplaced(const MapObject& measured, const REGISTERDATA_STC& record) const
     {
-        constexpr double same = 0.005; // places are read to the centimetre
-        if (const MapObject* point = FindSighted(measured)) {
-            const bool isFurther = !FindCorrection(*point, record) && IsFurtherSighting(*point, measured);
-            return !isFurther && database_.IsOfThisJob(*point) && GMVectLen(point->position, measured.position) > same
-                       ? point
-                       : nullptr;
-        }
-        const std::string_view field = NumberFieldOf(*measured.code);
-        const MapObject* found = nullptr;
-        for (const OBJHANDLE handle :
-             qv::FindPointsByNumber(database_, *measured.code, measured.ValueOf(field), KindOf(field))) {
-            const MapObject& point = *database_.GetLiveObject(handle);
-            if (!qv::MayShareNumbers(database_, point, measured))
-                continue;
-            if (found || !database_.IsOfThisJob(point))
-                return nullptr;
-            found = &point;
-        }
-        return found;
+        const MapObject* point = FindSighted(measured);
+        const bool isFurther = point && !FindCorrection(*point, record) && IsFurtherSighting(*point, measured);
+        return isFurther ? nullptr : qv::FindMisplaced(database_, measured);
     }
 
     struct HeightPair
@@ -332,15 +321,12 @@ public:
     qv::StoredFieldBook Run()
     {
         CGDatabase::Transaction transaction(database_);
-        for (std::size_t i = 0; i < records_.size(); ++i) {
-            const bool isCoverNext = IsBottomBeforeCover(i);
-            if (isCoverNext)
-                Store(i + 1);
-            if (IsToStore(records_[i]))
-                Store(i);
-            i += isCoverNext; // it had its turn, stored or not
-        }
-        moved_.TakeLabelsAlong(database_);
+        const std::vector<std::size_t> order = FindOrder();
+        for (const std::size_t i : order)
+            FindMove(i);
+        corrected_.Move(database_);
+        for (const std::size_t i : order)
+            Store(i);
         transaction.Commit();
         std::ranges::sort(result_.stored);
         std::ranges::sort(result_.completed);
@@ -348,6 +334,44 @@ public:
     }
 
 private:
+    // Where a record moves a point of the map; several may mean the same one, and the first of them tells its place.
+    struct Move
+    {
+        OBJHANDLE point;
+        bool isFirst = false;
+    };
+
+    std::vector<std::size_t> FindOrder() const
+    {
+        std::vector<std::size_t> order;
+        for (std::size_t i = 0; i < records_.size(); ++i) {
+            const bool isCoverNext = IsBottomBeforeCover(i);
+            if (isCoverNext)
+                order.push_back(i + 1);
+            if (IsToStore(records_[i]))
+                order.push_back(i);
+            i += isCoverNext; // it had its turn
+        }
+        return order;
+    }
+
+    void FindMove(std::size_t i)
+    {
+        const REGISTERDATA_STC& record = records_[i];
+        const MapObject* point = PointOf(database_, record);
+        if (!point && storing_.movePoints) {
+            bool isWhole = true;
+            const MapObject measured = maker_.Make(record, isWhole);
+            point = listed_.Find(record, measured) ? nullptr : maker_.FindMisplaced(measured, record);
+            if (point && !database_.IsOfThisJob(*point))
+                point = nullptr;
+        } else if (record.onlyHeight) {
+            point = nullptr;
+        }
+        if (point && IsElsewhere(*point, record))
+            moves_[i] = {point->handle, corrected_.Add(*point, MeasuredPlace(record))};
+    }
+
     // Some open a manhole and sight its bottom first. The point has the height of its cover.
     bool IsBottomBeforeCover(std::size_t i) const
     {
@@ -364,18 +388,23 @@ private:
     void Store(std::size_t i)
     {
         const REGISTERDATA_STC& record = records_[i];
+        const auto move = moves_.find(i);
+        if (move != moves_.end()) {
+            if (CQvError error = corrected_.GetRefusal(move->second.point); error.IsError())
+                return Refuse(i, std::move(error));
+            moved_.insert(move->second.point);
+        }
         if (const MapObject* object = PointOf(database_, record))
             return Follow(i, *object);
         bool isWhole = true;
         const MapObject measured = maker_.Make(record, isWhole);
+        if (move != moves_.end() && move->second.isFirst)
+            return Moved(i, *database_.GetLiveObject(move->second.point), measured);
         const MapObject* point = maker_.FindSighted(measured);
         // The bottom of a manhole that has just moved is one of the map's, too.
-        const bool isMoved = point && moved_.Has(point->handle);
+        const bool isMoved = point && moved_.contains(point->handle);
         if (const ListedPoints::Point* listed = isMoved ? nullptr : listed_.Find(record, measured))
             return SeeAgain(i, *listed, measured);
-        if (storing_.movePoints && !isMoved)
-            if (const MapObject* misplaced = maker_.FindMisplaced(measured, record))
-                return Move(i, *misplaced, measured);
         const bool isCorrection = point && maker_.FindCorrection(*point, record);
         if (isCorrection && storing_.replaceHeights)
             return Correct(i, *point, measured);
@@ -411,46 +440,31 @@ private:
     // What the point was measured from has been corrected since.
     void Follow(std::size_t i, const MapObject& object)
     {
-        MapObject moved = object;
-        maker_.Renew(moved, records_[i]);
-        if (CQvError error = StoreMoved(std::move(moved)); error.IsError())
+        MapObject renewed = object;
+        CQvError error =
+            maker_.Renew(renewed, records_[i]) ? qv::StoreChanged(database_, std::move(renewed)) : CQvError();
+        if (error.IsError())
             Refuse(i, std::move(error));
         else
-            Stored(i, object);
-    }
-
-    CQvError StoreMoved(MapObject moved)
-    {
-        CQvError error = CheckObjectCoordinates(database_, moved);
-        if (error.IsError())
-            return error;
-        const OBJHANDLE handle = moved.handle;
-        const CQvPoint2 from = database_.GetLiveObject(handle)->position, to = moved.position;
-        error = qv::StoreChanged(database_, std::move(moved));
-        if (!error.IsError())
-            moved_.Add(handle, from, to);
-        return error;
+            Stored(i, *PointOf(database_, records_[i]));
     }
 
     // The point was stored from an earlier list. Of its heights only those follow that the surveyor wants to replace.
-    void Move(std::size_t i, const MapObject& misplaced, const MapObject& measured)
+    void Moved(std::size_t i, MapObject point, const MapObject& measured)
     {
-        const OBJHANDLE handle = misplaced.handle;
-        MapObject moved = misplaced;
-        moved.position = measured.position;
-        const bool isCorrection = maker_.FindCorrection(moved, records_[i]).has_value();
-        if (isCorrection && storing_.replaceHeights)
-            maker_.Correct(moved, measured, records_[i]);
-        if (CQvError error = StoreMoved(std::move(moved)); error.IsError())
-            return Refuse(i, std::move(error));
-        listed_.Add(records_[i], handle);
-        const MapObject& point = *database_.GetLiveObject(handle);
+        const bool isCorrection = maker_.FindCorrection(point, records_[i]).has_value();
+        if (isCorrection && storing_.replaceHeights) {
+            maker_.Correct(point, measured, records_[i]);
+            if (CQvError error = qv::StoreChanged(database_, point); error.IsError())
+                return Refuse(i, std::move(error));
+        }
+        listed_.Add(records_[i], point.handle);
         if (isCorrection && !storing_.replaceHeights)
             result_.stored.push_back(i); // not bound to the point, whose height would follow later
         else if (maker_.IsFurtherSighting(point, measured))
-            Complete(i, point, measured);
+            Complete(i, *database_.GetLiveObject(point.handle), measured);
         else
-            Stored(i, point);
+            Stored(i, *database_.GetLiveObject(point.handle));
     }
 
     void SeeAgain(std::size_t i, const ListedPoints::Point& known, const MapObject& measured)
@@ -490,7 +504,9 @@ private:
     const qv::FieldBookStoring& storing_;
     PointMaker maker_;
     ListedPoints listed_;
-    qv::MovedPoints moved_;
+    qv::CorrectedPoints corrected_;
+    std::map<std::size_t, Move> moves_; // by the place in the list
+    std::set<OBJHANDLE> moved_;         // whose turn has come
     qv::StoredFieldBook result_;
 };
 
@@ -549,16 +565,19 @@ qv::PointsOfMap qv::FindPointsOfMap(const CGDatabase& database, const Observatio
             continue;
         const MapObject* point = maker.FindSighted(measured);
         const MapObject* misplaced = maker.FindMisplaced(measured, record);
+        const std::string& name = record.number.empty() ? record.code : record.number;
+        const bool isOfCentre = misplaced && !database.IsOfThisJob(*misplaced);
+        if (isOfCentre)
+            misplaced = nullptr;
         if (misplaced && areMoved)
             point = misplaced;
-        else if (misplaced && std::ranges::find(found.misplaced, misplaced->handle, &PointsOfMap::Place::point) ==
-                                  found.misplaced.end())
-            found.misplaced.push_back(
-                {record.number, misplaced->handle, GMVectLen(misplaced->position, measured.position)});
+        else if (misplaced &&
+                 std::ranges::find(found.misplaced, misplaced->handle, &MisplacedPoint::point) == found.misplaced.end())
+            found.misplaced.push_back({name, misplaced->handle, GMVectLen(misplaced->position, measured.position)});
         if (const auto heights = point ? maker.FindCorrection(*point, record) : std::nullopt)
             found.corrected.push_back({record.number, heights->there, heights->sighted});
         else if (!(misplaced && areMoved) && !(point && maker.IsFurtherSighting(*point, measured)))
-            found.similar.Add(FindTwin(database, measured), record.number.empty() ? record.code : record.number);
+            found.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, measured), name);
     }
     return found;
 }

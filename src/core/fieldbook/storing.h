@@ -3,6 +3,7 @@
 
 #include "core/checks/twinpoints.h"
 #include "core/database/gdatabase.h"
+#include "core/editing/correctedpoints.h"
 #include "core/fieldbook/observation.h"
 
 #include <optional>
@@ -28,15 +29,9 @@ struct PointsOfMap
         std::string number;
         double there, measured;
     };
-    struct Place
-    {
-        std::string number;
-        OBJHANDLE point;
-        double distance;
-    };
     TwinPoints similar;
     std::vector<Height> corrected; // the map has another height; of a manhole only where the surveyor names which
-    std::vector<Place> misplaced;  // points of this job that stand elsewhere: a station may have been corrected
+    std::vector<MisplacedPoint> misplaced; // of this job: a station may have been corrected
 };
 // `areMoved`: he wants the misplaced ones in their new places. Then they are neither misplaced nor similar.
 PointsOfMap FindPointsOfMap(const CGDatabase& database, const Observations& records, bool areMoved = false);

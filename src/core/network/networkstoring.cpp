@@ -3,8 +3,10 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
 #include "core/database/positioncheck.h"
+#include "core/editing/objectedit.h"
 #include "core/register/coderegister.h"
 #include "core/selection/numberedpoints.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
@@ -62,14 +64,19 @@ std::optional<std::string> AccuracyClass(const FIELDDEFSTC& field, double error)
     return best ? std::optional(best->value) : std::nullopt;
 }
 
+void SetAccuracy(const CGDatabase& database, MapObject& object, double error)
+{
+    const FIELDDEFSTC* accuracy = database.GetRegister().GetCodeFieldDef(accuracyClass, object.code);
+    if (accuracy && IsSet(error))
+        if (const auto value = AccuracyClass(*accuracy, error))
+            SetAttrValue(database, object, accuracyClass, *value);
+}
+
 MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointToStore& point,
                    std::string_view jobNumber)
 {
     MapObject object(code, point.position);
-    const FIELDDEFSTC* accuracy = database.GetRegister().GetCodeFieldDef(accuracyClass, &code);
-    if (accuracy && IsSet(point.error))
-        if (const auto value = AccuracyClass(*accuracy, point.error))
-            SetAttrValue(database, object, accuracyClass, *value);
+    SetAccuracy(database, object, point.error);
     SetAttrValue(database, object, NameOfNumber(database, code, PointNumber::OtherOrOwn), point.number);
     return WithJobData(database, std::move(object), jobNumber);
 }
@@ -114,40 +121,99 @@ bool IsPointCode(const CGDatabase& database, std::string_view name)
     return code && (code->type == CodeType::Point || code->type == CodeType::Vertex);
 }
 
-TwinPoints FindTwins(const CGDatabase& database, const std::vector<PointToStore>& points)
+KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points, bool areMoved)
 {
-    TwinPoints twins;
-    for (const PointToStore& point : points)
-        if (const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert))
-            twins.Add(FindTwin(database, ToObject(database, *code, point, {})), point.number);
-    return twins;
+    KnownPoints known;
+    for (const PointToStore& point : points) {
+        const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+        if (!code)
+            continue;
+        const MapObject computed = ToObject(database, *code, point, {});
+        const MapObject* misplaced = FindMisplaced(database, computed);
+        const bool isOfCentre = misplaced && !database.IsOfThisJob(*misplaced);
+        if (misplaced && !isOfCentre)
+            known.misplaced.push_back(
+                {point.number, misplaced->handle, GMVectLen(misplaced->position, computed.position)});
+        if (!misplaced || isOfCentre || !areMoved)
+            known.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, computed), point.number);
+    }
+    return known;
 }
+
+namespace {
+
+// One storing of a network.
+class NetworkPoints
+{
+public:
+    NetworkPoints(CGDatabase& database, const PointStoring& storing) : database_(database), storing_(storing) {}
+
+    StoredPoints Run(const std::vector<PointToStore>& points)
+    {
+        CGDatabase::Transaction transaction(database_);
+        std::vector<OBJHANDLE> misplaced;
+        for (const PointToStore& point : points)
+            misplaced.push_back(storing_.movePoints ? FindMove(point) : OBJHANDLE());
+        corrected_.Move(database_);
+        for (std::size_t i = 0; i < points.size(); ++i)
+            if (CQvError error = misplaced[i] ? Renew(misplaced[i], points[i]) : Add(points[i]); error.IsError())
+                result_.refused.push_back({points[i].number, std::move(error)});
+        transaction.Commit();
+        return std::move(result_);
+    }
+
+private:
+    OBJHANDLE FindMove(const PointToStore& point)
+    {
+        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+        const MapObject* misplaced = code ? FindMisplaced(database_, ToObject(database_, *code, point, {})) : nullptr;
+        const bool isMoved =
+            misplaced && database_.IsOfThisJob(*misplaced) && corrected_.Add(*misplaced, point.position);
+        return isMoved ? misplaced->handle : OBJHANDLE();
+    }
+
+    // The accuracy is that of the new place.
+    CQvError Renew(OBJHANDLE handle, const PointToStore& point)
+    {
+        if (CQvError error = corrected_.GetRefusal(handle); error.IsError())
+            return error;
+        MapObject renewed = *database_.GetLiveObject(handle);
+        SetAccuracy(database_, renewed, point.error);
+        CQvError error = StoreChanged(database_, std::move(renewed));
+        if (!error.IsError())
+            result_.moved.push_back(point.number);
+        return error;
+    }
+
+    CQvError Add(const PointToStore& point)
+    {
+        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+        if (!code)
+            return CQvError("Nieprawidłowy kod."_pl, point.code);
+        MapObject object = ToObject(database_, *code, point, storing_.jobNumber);
+        if (storing_.skipSimilar && FindTwin(database_, object) != PointTwin::None) {
+            result_.skipped.push_back(point.number);
+            return {};
+        }
+        if (CQvError error = CheckObjectCoordinates(database_, object); error.IsError())
+            return error;
+        if (!database_.AddObject(std::move(object)))
+            return CQvError("Nie można zapisać punktu w bazie."_pl);
+        result_.stored.push_back(point.number);
+        return {};
+    }
+
+    CGDatabase& database_;
+    const PointStoring& storing_;
+    CorrectedPoints corrected_;
+    StoredPoints result_;
+};
+
+} // namespace
 
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing)
 {
-    StoredPoints result;
-    CGDatabase::Transaction transaction(database);
-    for (const PointToStore& point : points) {
-        const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-        if (!code) {
-            result.refused.push_back({point.number, CQvError("Nieprawidłowy kod."_pl, point.code)});
-            continue;
-        }
-        MapObject object = ToObject(database, *code, point, storing.jobNumber);
-        if (storing.skipSimilar && FindTwin(database, object) != PointTwin::None) {
-            result.skipped.push_back(point.number);
-            continue;
-        }
-        CQvError error = CheckObjectCoordinates(database, object);
-        if (!error.IsError() && !database.AddObject(std::move(object)))
-            error = CQvError("Nie można zapisać punktu w bazie."_pl);
-        if (error.IsError())
-            result.refused.push_back({point.number, error});
-        else
-            result.stored.push_back(point.number);
-    }
-    transaction.Commit();
-    return result;
+    return NetworkPoints(database, storing).Run(points);
 }
 
 } // namespace qv

@@ -3,6 +3,7 @@
 
 #include "core/checks/twinpoints.h"
 #include "core/database/gdatabase.h"
+#include "core/editing/correctedpoints.h"
 #include "core/network/observations.h"
 
 #include <optional>
@@ -44,6 +45,7 @@ struct PointToStore
 struct StoredPoints
 {
     std::vector<std::string> stored;  // their numbers
+    std::vector<std::string> moved;   // were stored before they were corrected
     std::vector<std::string> skipped; // the job has them already
     struct Refusal
     {
@@ -57,9 +59,17 @@ struct PointStoring
 {
     std::string jobNumber;
     bool skipSimilar = false; // leave out those that the job has already
+    bool movePoints = false;  // those that were found to be misplaced, with what stands on them
 };
 
-TwinPoints FindTwins(const CGDatabase& database, const std::vector<PointToStore>& points);
+// The points that the map has already.
+struct KnownPoints
+{
+    std::vector<MisplacedPoint> misplaced; // of this job
+    TwinPoints similar;
+};
+// `areMoved`: he wants the misplaced ones in their new places. Then they are not similar.
+KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points, bool areMoved = false);
 
 // As one change of the job. The accuracy becomes the class "BLP" whose range holds it.
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing);

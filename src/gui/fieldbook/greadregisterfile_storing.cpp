@@ -51,18 +51,6 @@ std::optional<bool> Ask(const std::string& question, QWidget* parent)
 constexpr std::size_t askedFor = 10; // so many points are named
 
 // Nothing when he gives up storing.
-std::optional<bool> AskToMove(const std::vector<qv::PointsOfMap::Place>& misplaced, QWidget* parent)
-{
-    if (misplaced.empty())
-        return false;
-    std::string question =
-        qv::Format("Punkty, które mapa ma pod tym samym kodem i numerem w innym miejscu: %i."_pl, misplaced.size());
-    for (const auto& [number, point, distance] : std::span(misplaced).first(std::min(askedFor, misplaced.size())))
-        question += qv::Format("\n%s: %.2lf m dalej"_pl, number, distance);
-    question += misplaced.size() > askedFor ? "\n..." : "";
-    return Ask(question + "\n\nPrzesunąć je na zmierzone miejsca, razem z obiektami, które na nich stoją?"_pl, parent);
-}
-
 std::optional<bool> AskToReplaceHeights(const std::vector<qv::PointsOfMap::Height>& heights, QWidget* parent)
 {
     if (heights.empty())
@@ -101,7 +89,7 @@ CQvError CGReadRegisterFile::Apply()
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
     qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
-    const std::optional<bool> movesPoints = AskToMove(known.misplaced, this);
+    const std::optional<bool> movesPoints = qv::AskToMovePoints(known.misplaced, this);
     if (!movesPoints)
         return CQvError::Cancelled();
     if (*movesPoints)

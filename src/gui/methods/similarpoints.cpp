@@ -1,13 +1,30 @@
 #include "gui/methods/similarpoints.h"
 
+#include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <QStringList>
 
 #include <algorithm>
+#include <functional>
+#include <span>
 
 using namespace Qt::StringLiterals;
+
+namespace {
+
+std::optional<bool> Ask(const QString& question, QWidget* parent)
+{
+    const QvButton answer = QvMessageBox(question, {.icon = QvIcon::Question,
+                                                    .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                                                    .defaultButton = QvButton::No,
+                                                    .parent = parent});
+    return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
+}
+
+} // namespace
 
 QString qv::FirstNames(const std::vector<std::string>& names)
 {
@@ -16,6 +33,21 @@ QString qv::FirstNames(const std::vector<std::string>& names)
     for (std::size_t i = 0; i < std::min(most, names.size()); ++i)
         first.append(ToQt(names[i]));
     return first.join(u", "_s) + (names.size() > most ? u", ..."_s : QString());
+}
+
+std::optional<bool> qv::AskToMovePoints(std::vector<MisplacedPoint> misplaced, QWidget* parent)
+{
+    constexpr std::size_t most = 10;
+    if (misplaced.empty())
+        return false;
+    // What lies far off may be another point of this number.
+    std::ranges::stable_sort(misplaced, std::greater(), &MisplacedPoint::distance);
+    std::string question =
+        Format("Punkty, które mapa ma pod tym samym kodem i numerem w innym miejscu: %i."_pl, misplaced.size());
+    for (const auto& [name, point, distance] : std::span(misplaced).first(std::min(most, misplaced.size())))
+        question += Format("\n%s: %.2lf m dalej"_pl, name, distance);
+    question += misplaced.size() > most ? "\n..." : "";
+    return Ask(ToQt(question) + u"\n\nPrzesunąć je na nowe miejsca, razem z obiektami, które na nich stoją?"_s, parent);
 }
 
 std::optional<bool> qv::AskToStoreSimilar(const TwinPoints& similar, QWidget* parent)
@@ -31,15 +63,6 @@ std::optional<bool> qv::AskToStoreSimilar(const TwinPoints& similar, QWidget* pa
     };
     name(u"Punkty, w których miejscu mapa ma już punkt (%1):"_s, similar.atPlace);
     name(u"Punkty, których kod i numer ma w tym obrębie inny punkt, w innym miejscu (%1):"_s, similar.byNumber);
-    switch (QvMessageBox(question, {.icon = QvIcon::Question,
-                                    .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                                    .defaultButton = QvButton::No,
-                                    .parent = parent})) {
-    case QvButton::Yes:
-        return true;
-    case QvButton::No:
-        return false;
-    default:
-        return std::nullopt;
-    }
+    name(u"Punkty ośrodka, które mapa ma w innym miejscu, i które tam pozostaną (%1):"_s, similar.ofCentre);
+    return Ask(question, parent);
 }

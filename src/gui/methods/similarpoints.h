@@ -2,6 +2,7 @@
 #pragma once
 
 #include "core/checks/twinpoints.h"
+#include "core/editing/correctedpoints.h"
 
 #include <QString>
 
@@ -15,6 +16,10 @@ namespace qv {
 
 // The first ones, for a message.
 QString FirstNames(const std::vector<std::string>& names);
+
+// Whether the points that the map has in other places shall move, with what stands on them; nothing when he gives up
+// storing. Without such points nobody is asked.
+std::optional<bool> AskToMovePoints(std::vector<MisplacedPoint> misplaced, QWidget* parent);
 
 // Whether these points shall be stored, too; nothing when he gives up. Without such points nobody is asked.
 std::optional<bool> AskToStoreSimilar(const TwinPoints& similar, QWidget* parent);

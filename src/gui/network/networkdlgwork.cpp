@@ -28,6 +28,7 @@
 #include <QTabWidget>
 
 #include <cmath>
+#include <map>
 #include <utility>
 
 using namespace Qt::StringLiterals;
@@ -507,21 +508,33 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
-    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::FindTwins(Database(), points), this);
+    const std::optional<bool> movesPoints =
+        qv::AskToMovePoints(qv::FindKnownPoints(Database(), points).misplaced, this);
+    if (!movesPoints)
+        return;
+    const std::optional<bool> storesSimilar =
+        qv::AskToStoreSimilar(qv::FindKnownPoints(Database(), points, *movesPoints).similar, this);
     if (!storesSimilar)
         return;
-    const qv::PointStoring storing{.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar};
+    const qv::PointStoring storing{
+        .jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar, .movePoints = *movesPoints};
     const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
     if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size())
         areResultsSaved_ = true; // the observations are still nowhere else
     UpdateButtons();
 
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
+    if (!result.moved.empty())
+        text += u"\nPrzesunięto na nowe miejsca: %1."_s.arg(result.moved.size());
     if (!result.skipped.empty())
-        text += u"\nPominięto, bo mapa ma już te punkty: %1."_s.arg(qv::FirstNames(result.skipped));
+        text += u"\nPominięto, na mapie pozostały dotychczasowe punkty: %1."_s.arg(qv::FirstNames(result.skipped));
     if (!result.refused.empty())
         text += u"\n\nNie zapisano:"_s;
+    // What joins points keeps all of them in their places.
+    std::map<std::string, std::vector<std::string>> refused;
     for (const qv::StoredPoints::Refusal& refusal : result.refused)
-        text += u"\n%1 - %2"_s.arg(ToQt(refusal.number), ToQt(refusal.error.GetMessage()));
+        refused[refusal.error.GetMessage()].push_back(refusal.number);
+    for (const auto& [reason, numbers] : refused)
+        text += u"\n%1 - %2"_s.arg(qv::FirstNames(numbers), ToQt(reason));
     QvMessageBox(text, {.icon = result.refused.empty() ? QvIcon::Information : QvIcon::Warning, .parent = this});
 }

@@ -389,7 +389,7 @@ TEST_F(NumbersOfPoints, LeadACorrectedBookToThePointsOfTheWrongOne)
                                  manhole("5700036", "101.25"),
                                  manhole("5700036", "99.05")};
     EXPECT_THAT(qv::FindPointsOfMap(database, right).misplaced, SizeIs(4)) << "the centre's one is another";
-    EXPECT_THAT(qv::FindPointsOfMap(database, right, true).similar.byNumber, ElementsAre("4"));
+    EXPECT_THAT(qv::FindPointsOfMap(database, right, true).similar.ofCentre, ElementsAre("4"));
     qv::Observations records = right;
     const qv::StoredFieldBook result =
         qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .movePoints = true});

@@ -4,6 +4,7 @@
 
 #include <cmath>
 #include <gmock/gmock.h>
+#include <map>
 
 using testing::ElementsAre;
 using testing::SizeIs;
@@ -57,6 +58,106 @@ TEST_F(NetworkStoring, APointOfSeveralVillagesIsNotChosenFrom)
     EXPECT_EQ(qv::FindNearestOnMap(database, typed, qv::PointNumber::OtherOrOwn), (CQvPoint2{6900, 100}));
     ASSERT_FALSE(database.RemoveObject(other).IsError());
     EXPECT_EQ(find().place, (CQvPoint2{100, 100}));
+}
+
+namespace {
+
+class CorrectedNetwork : public NetworkStoring
+{
+protected:
+    static constexpr CQvPoint2 origin{5700000, 6500000};
+
+    CorrectedNetwork()
+    {
+        JobData job = database.GetJob();
+        job.ucs = CQvUcs::GetQvUcs("2000_18").value;
+        database.SetJob(job);
+        for (const auto& [number, place] : stored)
+            points[number] = AddStone(number, place);
+        parcel = Shape("PARCEL", {points["1"], points["2"], points["3"], points["4"], points["1"]});
+        parcel.EditParts().visible[0].flags |= VertexFlag::OuterContour;
+        parcel.EditParts().descriptionPlacements = {{.position = At(25, 60)}};
+        parcel.handle = database.AddObject(parcel);
+    }
+
+    static CQvPoint2 At(double x, double y) { return {origin.x + x, origin.y + y}; }
+    static qv::PointToStore Stone(const char* number, double x, double y) { return {"STONE", number, At(x, y)}; }
+    CQvPoint2 PlaceOf(const char* number) { return Get(points[number]).position; }
+
+    OBJHANDLE AddStone(const std::string& number, const CQvPoint2& place)
+    {
+        MapObject stone(Code("STONE"), place);
+        Set(stone, "_number", number);
+        return database.AddObject(stone);
+    }
+
+    const std::map<std::string, CQvPoint2> stored{{"1", At(0, 0)},  {"2", At(0, 50)},  {"3", At(50, 50)},
+                                                  {"4", At(50, 0)}, {"5", At(90, 90)}, {"6", At(90, 99)}};
+    std::map<std::string, OBJHANDLE> points;
+    MapObject parcel;
+};
+
+} // namespace
+
+// Details hang on its points already, which so can be neither removed nor stored a second time.
+TEST_F(CorrectedNetwork, TakesWhatStandsOnItsPointsAlong)
+{
+    const OBJHANDLE fence =
+        database.AddObject(Shape("FENCE", {AddCorner(At(0, 0).x, At(0, 0).y), AddCorner(At(0, -9).x, At(0, -9).y)}));
+    MapObject received(Code("STONE"), At(200, 0));
+    Set(received, "_number", "7");
+    const OBJHANDLE ofCentre = AddDownloaded(received, "C7");
+    const std::vector<qv::PointToStore> right{Stone("1", 3, 0),   Stone("2", 3, 50),  Stone("3", 53, 50),
+                                              Stone("4", 53, 0),  Stone("5", 90, 99), Stone("6", 90, 90),
+                                              Stone("7", 203, 0), Stone("8", 0, 200)};
+    EXPECT_THAT(qv::FindKnownPoints(database, right).misplaced, SizeIs(6));
+    const qv::TwinPoints others = qv::FindKnownPoints(database, right, true).similar;
+    EXPECT_THAT(others.ofCentre, ElementsAre("7"));
+    EXPECT_TRUE(others.atPlace.empty() && others.byNumber.empty());
+
+    int steps = 0;
+    database.AddListener([&](const ChangeNotice&) { ++steps; });
+    const qv::StoredPoints result = qv::StorePoints(database, right, {.skipSimilar = true, .movePoints = true});
+    EXPECT_THAT(result.moved, ElementsAre("1", "2", "3", "4", "5", "6"));
+    EXPECT_THAT(result.stored, ElementsAre("8"));
+    EXPECT_THAT(result.skipped, ElementsAre("7"));
+    EXPECT_THAT(result.refused, SizeIs(0));
+    EXPECT_EQ(steps, 1);
+    EXPECT_EQ(PlaceOf("3"), At(53, 50));
+    EXPECT_EQ(PlaceOf("5"), At(90, 99)) << "two numbers had been mixed up";
+    EXPECT_EQ(Get(ofCentre).position, At(200, 0));
+    EXPECT_EQ(Get(parcel.handle).Parts().descriptionPlacements[0].position, At(28, 60));
+    const auto end = [&](std::size_t i) { return database.GetVertexPoint(Get(fence).DrawnVertices()[i])->position; };
+    EXPECT_EQ(end(0), At(3, 0)) << "on a vertex of its own, in the place of the point";
+    EXPECT_EQ(end(1), At(0, -9));
+    EXPECT_THAT(qv::FindKnownPoints(database, right).misplaced, SizeIs(0));
+}
+
+TEST_F(CorrectedNetwork, LeavesTogetherWhatCannotMove)
+{
+    const auto store = [&](const std::vector<qv::PointToStore>& right) {
+        return qv::StorePoints(database, right, {.skipSimilar = true, .movePoints = true});
+    };
+    // The parcel would cross itself; what has nothing to do with it moves.
+    qv::StoredPoints result = store({Stone("1", 0, 3), Stone("2", 80, 20), Stone("5", 91, 91)});
+    EXPECT_THAT(result.moved, ElementsAre("5"));
+    ASSERT_THAT(result.refused, SizeIs(2));
+    EXPECT_THAT(result.refused[0].error.GetMessage(), testing::HasSubstr("Parcel"));
+    EXPECT_EQ(PlaceOf("1"), At(0, 0));
+    EXPECT_EQ(PlaceOf("2"), At(0, 50));
+    // Another point stands there.
+    result = store({Stone("5", 90, 99)});
+    EXPECT_THAT(result.refused, SizeIs(1));
+    EXPECT_EQ(PlaceOf("5"), At(91, 91));
+    // The centre's parcel would change, and nobody would tell the centre.
+    MapObject theirs = Shape("PARCEL", {points["5"], points["6"], points["3"], points["5"]});
+    theirs.EditParts().visible[0].flags |= VertexFlag::OuterContour;
+    const OBJHANDLE received = AddDownloaded(theirs, "P9");
+    EXPECT_THAT(store({Stone("5", 92, 91)}).refused, SizeIs(1));
+    EXPECT_FALSE(Get(received).original);
+    // Of two that are called the same neither is chosen.
+    AddStone("6", At(300, 0));
+    EXPECT_THAT(store({Stone("6", 95, 95)}).skipped, ElementsAre("6"));
 }
 
 // The centre reads the class, not the error itself.
