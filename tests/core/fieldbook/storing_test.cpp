@@ -341,6 +341,14 @@ TEST_F(NumbersOfPoints, MayComeAgainInTheNextVillage)
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
     EXPECT_THAT(result.stored, ElementsAre(0, 1));
     EXPECT_THAT(result.refused, SizeIs(1));
+
+    // A corrected book moves that of its village.
+    const std::string first = records[0].object, second = records[1].object;
+    records = {Point("GEPPGD", "115", "5702055", "6500050"), Point("GEPPGD", "115", "5701055", "6500050")};
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {.movePoints = true}).stored, ElementsAre(0, 1));
+    EXPECT_EQ(records[0].object, second);
+    EXPECT_EQ(records[1].object, first);
+    EXPECT_EQ(database.FindByIdentifier(first)->position, CQvPoint2(5701055, 6500050));
 }
 
 // Labels that were placed by hand keep their place beside the point.
