@@ -194,7 +194,8 @@ TEST_F(UnknownData, AColleagueWithTheOldSetTakesNothingAway)
 {
     const qv::OpenedJob own = OpenWhole("new/job.pqv"), his = OpenWhole("old/job.pqv");
     Renumber(*his.database, "15");
-    for (const auto& [name, set] : {std::pair("his.pqv", "new"), {"his.stq", "new"}, {"his.wsd", "old"}}) {
+    for (const auto& [name, set] :
+         {std::pair("his.pqv", "new"), {"his.stq", "new"}, {"his.wsd", "old"}, {"his.wsd", "new"}}) {
         SCOPED_TRACE(name);
         ASSERT_FALSE(qv::SaveJobFile(*his.database, folder / name, {}, host).IsError());
         const qv::OpenedJob job = OpenWhole(std::filesystem::path(set) / "job.pqv");

@@ -108,6 +108,29 @@ ImportedObject BatchObjectReader::ReadPoint(const BatchObject& user, const Batch
     return imported;
 }
 
+void BatchObjectReader::KeepWithoutColumn(MapObject& next, const MapObject& stored, const BatchColumns& columns)
+{
+    const std::vector<Meaning>& meanings = MeaningsOf(columns, *next.code);
+    // Where the first flat is another one now, nothing of the former one fits it.
+    const auto isOfOther = [&](const FIELDDEFSTC& inFile) {
+        return next.ValueOf(inFile.name) != stored.ValueOf(inFile.name);
+    };
+    const auto isLacking = [&](const FIELDDEFSTC& field) {
+        return std::ranges::none_of(meanings, [&](const Meaning& meaning) {
+            return meaning.field == &field ||
+                   (!field.group.empty() && meaning.field->group == field.group && isOfOther(*meaning.field));
+        });
+    };
+    for (const ATTRVALSTC& value : stored.Parts().attributes) {
+        // The date is the version's own: without one it is unknown how old the file is.
+        const bool isKept = value.occurrence == 0 && !EqualNoCase(value.field->name, SystemField::ModificationDate);
+        const FIELDDEFSTC* field =
+            isKept ? database_.GetRegister().GetCodeFieldDef(value.field->name, next.code) : nullptr;
+        if (field && isLacking(*field))
+            SetEntry(next.EditParts().attributes, *field, value.value, 0, value.description);
+    }
+}
+
 // --- Vertices
 
 CQvPoint2 PositionOf(const BatchLine& line)

@@ -29,6 +29,9 @@ public:
     ImportedObject Read(const BatchObject& object);
     // The point of a line, as an object of its own.
     ImportedObject ReadPoint(const BatchObject& user, const BatchPoint& point);
+    // The code set of whoever wrote the file may lack fields of this one. It has no column for them then, and nobody
+    // meant to empty them.
+    void KeepWithoutColumn(MapObject& next, const MapObject& stored, const BatchColumns& columns);
 
 private:
     struct Meaning

@@ -90,7 +90,15 @@ private:
         for (BatchVertex& vertex : object.vertices)
             if (CQvError error = AddVertex(object.imported, *object.source, vertex); error.IsError())
                 return error;
-        return session_.Store(std::move(object.imported));
+        return Store(std::move(object.imported), object.source->part->objectColumns);
+    }
+
+    CQvError Store(ImportedObject&& imported, const BatchColumns& columns)
+    {
+        const std::string_view identifier = imported.object.ValueOf(SystemField::Identifier);
+        if (const MapObject* stored = identifier.empty() ? nullptr : database_.FindByIdentifier(identifier))
+            reader_.KeepWithoutColumn(imported.object, *stored, columns);
+        return session_.Store(std::move(imported));
     }
 
     CQvError AddVertex(ImportedObject& imported, const BatchObject& object, BatchVertex& read)
@@ -118,7 +126,7 @@ private:
             vertex.known = FindMoved(user, point, vertex.position);
         if (vertex.known || point.code->type == CodeType::Vertex)
             return {};
-        if (CQvError error = session_.Store(reader_.ReadPoint(owner, point)); error.IsError())
+        if (CQvError error = Store(reader_.ReadPoint(owner, point), owner.part->pointColumns); error.IsError())
             return error;
         vertex.known = find();
         ++pointsOfLines_;
