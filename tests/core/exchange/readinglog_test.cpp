@@ -43,6 +43,7 @@ std::string Head()
 TEST_F(ReadingLogTest, TellsEveryFaultOfAJobFile)
 {
     const OBJHANDLE a = AddCorner(5700000, 6500000), b = AddCorner(5700050, 6500000), c = AddCorner(5700050, 6500040);
+    const CGDatabase::Untracked ofCentre(database); // which sends them again
     for (const char* identifier : {"D1", "D2"}) {
         MapObject parcel = Shape("GESDZI", {a, b, c, a});
         Set(parcel, "_identifier", identifier);

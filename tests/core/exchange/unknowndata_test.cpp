@@ -325,6 +325,47 @@ TEST_F(UnknownData, OfCodesLeavesTheFormerVersionOfWhatHasANewCode)
     EXPECT_EQ(former->ValueOf("_number"), "12");
 }
 
+// Lines of the centre come again with an update, the surveyor's own do not.
+TEST_F(UnknownData, OfAPointLeavesWhatTheSurveyorDrewToIt)
+{
+    std::optional<qv::OpenedJob> job = OpenWhole("old/job.pqv");
+    const auto add = [&](MapObject object, const char* identifier) {
+        EXPECT_EQ(SetAttrValue(*job->database, object, "_identifier", identifier), SetResult::Stored);
+        return job->database->AddObject(std::move(object));
+    };
+    const auto codeOf = [&](const char* name) { return MapObject(*job->codeRegister->GetCodeByName(name)); };
+    OBJHANDLE pole, end;
+    const auto cable = [&] {
+        MapObject line = codeOf("GULENN");
+        line.EditParts().visible = {{end.Index(), {}}, {pole.Index(), {}}};
+        return line;
+    };
+    {
+        const CGDatabase::Untracked ofCentre(*job->database);
+        MapObject transformer = codeOf("GUPETR");
+        transformer.position = {5700030, 6500000};
+        pole = add(std::move(transformer), "PL.T");
+        end = job->database->AddVertexPoint({5700020, 6500000});
+        add(cable(), "PL.OLD");
+    }
+    end = job->database->AddVertexPoint({5700020, 6500020});
+    add(cable(), "PL.NEW");
+    ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / "old/job.pqf", {}, host).IsError());
+    job.reset();
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    text.replace(text.find("KOD=2504,GUPETR"), 4, ";KOD");
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "old/QvOrvex.ini", text).IsError());
+    const qv::OpenedJob poorer = Open(folder / "old/job.pqf");
+    const MapObject* own = poorer.database->FindByIdentifier("PL.NEW");
+    ASSERT_TRUE(own);
+    const MapObject* place = poorer.database->GetVertexPoint(own->Parts().visible[1]);
+    ASSERT_TRUE(place && place->IsVertexPoint());
+    EXPECT_EQ(place->position, CQvPoint2(5700030, 6500000));
+    for (const char* ofCentre : {"PL.T", "PL.OLD"})
+        EXPECT_FALSE(poorer.database->FindByIdentifier(ofCentre)) << ofCentre;
+}
+
 TEST_F(UnknownData, OfCodesTellsTheWayOutWhereAnUpdateFails)
 {
     const qv::OpenedJob job = OpenWhole("old/job.pqv");

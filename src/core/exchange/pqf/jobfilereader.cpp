@@ -132,6 +132,7 @@ private:
     void ReadObjects(const qv::ReadNames& names, const qv::ProgressFunction& progress);
     std::vector<CQvError> ReadFormerVersions(const std::vector<std::vector<StrayRecord>>& strays,
                                              const qv::ReadNames& names);
+    void ReadPlacesOfWork(const std::vector<std::vector<StrayRecord>>& points, const qv::ReadNames& names);
     CQvError BindObjects(JobData job);
     void TellOfLostWork(const std::vector<std::vector<std::string>>& objects);
     void ReadDrawing(const qv::ReadNames& names);
@@ -283,7 +284,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
     std::vector<std::vector<CQvError>> errors(objects.size() / blockSize + 1);
     std::vector<qv::UnknownCounts> unknown(errors.size());
     std::vector<std::vector<std::string>> lostWork(errors.size());
-    std::vector<std::vector<StrayRecord>> strays(errors.size());
+    std::vector<std::vector<StrayRecord>> strays(errors.size()), points(errors.size());
     std::atomic<std::size_t> nameless = 0;
     const bool finished = qv::ForBlocks(
         objects.size(), blockSize,
@@ -293,6 +294,8 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
             for (std::size_t i = first; bytes.Left() > 0; ++i) {
                 const qv::ByteReader record = bytes.ReadBlock(qv::MeasureObjectRecord(bytes, header_.version));
                 qv::Result<MapObject> object = reader.Read(record);
+                if (object.IsError() && !object.value.code && object.value.handle.Kind() == ObjectKind::Point)
+                    points[first / blockSize].push_back({i, record, {}});
                 if (object.IsError() && !object.value.code && object.value.flags.Has(ObjectFlag::Original))
                     strays[first / blockSize].push_back({i, record, std::move(object.error)});
                 else if (object.IsError())
@@ -327,6 +330,7 @@ void JobFileReader::ReadObjects(const qv::ReadNames& names, const qv::ProgressFu
         for (const CQvError& error : ofBlock)
             faults.Add(error);
     job_.report.found = countObjects() + lostObjects_;
+    ReadPlacesOfWork(points, names);
     for (const MapObject& leftOut : qv::RenumberObjects(objects))
         faults.Add(qv::DamagedObject(leftOut, "Uszkodzony obiekt."_pl));
     job_.report.loaded = countObjects();
@@ -368,6 +372,47 @@ std::vector<CQvError> JobFileReader::ReadFormerVersions(const std::vector<std::v
                 object = std::move(read.value);
         }
     return errors;
+}
+
+// A cable that the surveyor drew to a pole stays where it ends, though the set lacks the code of the pole. It gets a
+// point of its own: lines of the centre have to go, and come again with the new pole.
+void JobFileReader::ReadPlacesOfWork(const std::vector<std::vector<StrayRecord>>& points, const qv::ReadNames& names)
+{
+    std::unordered_map<std::uint32_t, const StrayRecord*> missing;
+    for (const std::vector<StrayRecord>& ofBlock : points)
+        for (const StrayRecord& point : ofBlock)
+            if (const MapObject& object = objects_[point.index]; !object.code)
+                missing.emplace(object.handle.Index(), &point);
+    if (missing.empty())
+        return;
+    std::uint32_t next = 0;
+    for (const MapObject& object : objects_)
+        if (object.handle.Kind() == ObjectKind::Point)
+            next = std::max(next, object.handle.Index() + 1);
+    qv::ObjectRecordReader reader(header_.version, names, *job_.codeRegister, job_.database->Texts());
+    std::unordered_map<std::uint32_t, MapObject> places;
+    const auto findPlace = [&](std::uint32_t point, const CODESTC& user) {
+        const auto [place, isNew] = places.try_emplace(point);
+        const CODESTC* plain = isNew ? job_.codeRegister->GetVertexPointCode(user) : nullptr;
+        const MapObject read = plain ? reader.Read(missing.at(point)->record, plain).value : MapObject();
+        if (!read.position.IsNull()) {
+            place->second = MapObject(*plain, read.position);
+            place->second.handle = {ObjectKind::Point, next++};
+        }
+        return place->second.handle;
+    };
+    constexpr ObjectFlags ofSurveyor =
+        ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported | ObjectFlag::Original;
+    const auto isMissing = [&missing](const VERTSTC& vertex) { return missing.contains(vertex.point); };
+    for (MapObject& object : objects_)
+        if (object.code && object.flags.HasAny(ofSurveyor) && std::ranges::any_of(object.Parts().Vertices(), isMissing))
+            object.EditVertices([&](VERTSTC& vertex) {
+                if (const OBJHANDLE place = isMissing(vertex) ? findPlace(vertex.point, *object.code) : OBJHANDLE())
+                    vertex.point = place.Index();
+            });
+    for (auto& [point, place] : places)
+        if (place.code)
+            objects_.push_back(std::move(place));
 }
 
 // First of all, since the centre sends everything else again.
