@@ -182,7 +182,7 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
         report.unknown.empty()
             ? std::string()
             : "\n\nDane, których zestaw kodów nie zna, są niewidoczne, ale pozostają przy obiektach, "
-              "także w plikach dla ODGiK. Pokaże je nowszy zestaw od ośrodka."_pl +
+              "także w plikach dla ODGiK. Pokaże je zestaw, który je zna."_pl +
                   FirstLines(report.unknown);
     if (!report.closing.empty())
         return CQvError(report.closing + unknown, {}, 0);

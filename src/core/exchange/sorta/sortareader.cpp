@@ -212,12 +212,14 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
         }
         CQvError error = session.Store(std::move(imported));
         if (error.GetCode() == qv::ErrorUnknownCode) // only an update fails for that, and he cannot hand in without it
-            error =
-                CQvError(error.GetMessage() +
-                             "\n\nOśrodek używa nowszego zestawu kodów niż ta robota. Skopiuj pliki nowego zestawu do "
-                             "katalogu roboty, otwórz ją ponownie, wybierz ten zestaw, zapisz robotę pod inną nazwą i "
-                             "zaktualizuj mapę."_pl,
-                         error.GetExplanation(), error.GetCode());
+            error = CQvError(
+                error.GetMessage() +
+                    "\n\nOśrodek używa innego zestawu kodów niż ta robota. Jeżeli nowszego, skopiuj pliki "
+                    "nowego zestawu do katalogu roboty, otwórz ją ponownie, wybierz ten zestaw, zapisz robotę "
+                    "pod inną nazwą i zaktualizuj mapę.\nJeżeli to robota ma już nowy zestaw, a ośrodek jeszcze "
+                    "poprzedni, wróć do poprzedniego pliku roboty i otwieraj go z poprzednim zestawem, aż "
+                    "ośrodek zacznie używać nowego."_pl,
+                error.GetExplanation(), error.GetCode());
         return error.IsError() ? InLine(line, error) : CQvError();
     };
     if (CQvError error = qv::ReadInPortions<qv::ImportedObject>(objects.size(), host, read, take); error.IsError())
