@@ -142,6 +142,16 @@ void CGDatabase::SetJob(JobData job)
     transaction.Commit();
 }
 
+void CGDatabase::EditJob(const std::function<void(JobData&)>& edit)
+{
+    Operation operation = content_->Begin();
+    const CQvUcs before = content_->job.ucs;
+    edit(content_->EditJob());
+    if (!before.IsSameAs(content_->job.ucs))
+        content_->MeasureAgain();
+    operation.Commit();
+}
+
 JobData& CGDatabase::Content::EditJob()
 {
     if (std::optional<JobData>& before = levels.back().jobBefore; !before)
@@ -198,11 +208,8 @@ void CGDatabase::Untracked::End()
 
 void CGDatabase::SetExportState(bool on)
 {
-    if (on == content_->job.correctsStage)
-        return;
-    JobData job = content_->job;
-    job.correctsStage = on;
-    SetJob(std::move(job));
+    if (on != content_->job.correctsStage)
+        EditJob([on](JobData& job) { job.correctsStage = on; });
 }
 
 bool CGDatabase::GetExportState() const

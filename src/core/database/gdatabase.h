@@ -128,6 +128,8 @@ public:
     qv::TextPool& Texts() const;
     const JobData& GetJob() const;
     void SetJob(JobData job); // notifies
+    // The same in place, for what changes with each of many objects.
+    void EditJob(const std::function<void(JobData&)>& edit);
     // What part of the map is shown is no change of the job.
     void KeepView(JobView view);
     // Earlier states of the rasters, which no file keeps.

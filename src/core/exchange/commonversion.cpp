@@ -15,9 +15,9 @@ bool HasDoneNothing(const MapObject& theirs, const MapObject& ours, const qv::Ex
 {
     if (!format.hasRelationsTwice) // there are no marks
         return false;
-    const bool isKnownAsNew = theirs.flags.Has(ObjectFlag::Entered) && !ours.flags.Has(ObjectFlag::Entered);
+    const bool isNewOnlyThere = theirs.flags.Has(ObjectFlag::Entered) && !ours.flags.Has(ObjectFlag::Entered);
     return (theirs.flags.HasAny(ofTies) && !theirs.flags.HasAny(ofOwnParts)) ||
-           (isKnownAsNew && qv::IsUntouched(theirs));
+           (isNewOnlyThere && qv::IsUntouched(theirs));
 }
 
 // As far as the two versions, and what each was made from, tell.

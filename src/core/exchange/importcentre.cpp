@@ -1,6 +1,7 @@
 // Where an object of the centre meets the one that the job has: the surveyor's work stays, everything else is as the
 // centre says. See reconciliation.h.
 #include "core/attributes/attributes.h"
+#include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
@@ -29,14 +30,13 @@ void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const
 
 } // namespace
 
-CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& imported)
+CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     if (CQvError refused = run_.CheckRight(stored, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
         refused.IsError())
         return refused.SetErrFileAndLine();
     const MapObject* original = run_.database.GetLiveObject(stored.original);
     const MapObject& known = original ? *original : stored;
-    KeepHiddenNumbers(imported.object, known);
     TakeReasons(run_.database, imported, known);
     // One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
     const bool mayBeAccepted = stored.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted);
@@ -63,22 +63,25 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
         });
     if (there.IsError())
         return there.error;
-    ++run_.loaded;
-    run_.known.Set(imported.name, {there.value});
-    received_.push_back(there.value);
+    ++run_.report.loaded;
+    const MapObject& now = *run_.database.GetLiveObject(there.value);
     if (isAccepted)
-        run_.accepted.insert(there.value);
+        run_.accepted.insert(now.handle);
     // It numbers new ones itself.
     if (isAccepted && isNews && !isUntaken && !isAsked && !handedIn.flags.Has(ObjectFlag::Entered))
-        TellOfReplacedValues(handedIn, *run_.database.GetLiveObject(there.value));
-    if (isUntaken)
-        untaken_.push_back(there.value);
-    else if (!isAsked && isNews)
-        changed_.push_back(there.value);
+        run_.TellOfReplacedValues(handedIn, now);
     if (isAsked)
-        NoteGivenUp(own, before, *run_.database.GetLiveObject(there.value));
-    if (isUnanswered && isAsked)
-        chosenAgain_.push_back(there.value);
-    ties_.Add({there.value, isUntaken ? TiedBy::CentreBefore : TiedBy::Centre, true, std::move(imported.relations)});
+        run_.database.EditJob([&, chosen = DescribeParts(run_.database, now)](JobData& job) {
+            GiveUp(job, now.ValueOf(SystemField::Identifier), own, before, chosen);
+        });
+    arrival.object = now.handle;
+    arrival.isOfCentre = true;
+    arrival.taken = isUntaken                 ? Taken::OursAgain
+                    : isAsked && isUnanswered ? Taken::ChosenAgain
+                    : isAsked                 ? Taken::Chosen
+                    : isNews                  ? Taken::Theirs
+                                              : Taken::AsHandedIn;
+    arrival.tiedBy = TiedBy::Centre;
+    arrival.ties = std::move(imported.relations);
     return {};
 }

@@ -2,27 +2,121 @@
 // put together with what the surveyor changed. See commonversion.h for what both began with, and reconciliation.h for
 // what "together" means.
 #include "core/attributes/attributes.h"
+#include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
+#include "core/database/unknownvalues.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/reconciliation.h"
 #include "core/exchange/commonversion.h"
 #include "core/exchange/importsession.h"
 #include "core/operationhost.h"
+#include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/format.h"
 
-CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported)
+namespace {
+
+MapObject WithWhatFormatLacks(const qv::ImportRun& run, MapObject next, const MapObject& stored)
+{
+    if (!run.policy.format.holdsAllPlaces)
+        next = qv::WithMissingPlaces(std::move(next), stored);
+    if (run.policy.format.holdsRepetitions)
+        return next;
+    next = qv::WithUnknownValuesOf(std::move(next), stored);
+    const auto findField = [&](const FIELDDEFSTC* field) {
+        return field ? run.database.GetRegister().GetCodeFieldDef(field->name, next.code) : nullptr;
+    };
+    for (const ATTRVALSTC& value : stored.Parts().attributes)
+        if (const FIELDDEFSTC* field = value.occurrence > 0 ? findField(value.field) : nullptr)
+            SetEntry(next.EditParts().attributes, *field, value.value, value.occurrence, value.description);
+    for (NILREASONSTC reason : stored.Parts().nilReasons) // goes again where the file has a value
+        if ((reason.field = findField(reason.field)))
+            next.EditParts().nilReasons.push_back(reason);
+    return next;
+}
+
+// What the file says that the object was made from.
+std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::ImportVertices& vertices,
+                                                const MapObject& received)
+{
+    const qv::ImportedObject* before = run.former.Find(received.ValueOf(SystemField::Identifier));
+    if (!before)
+        return {};
+    qv::ImportedObject former = *before;
+    if (vertices.Resolve(former).IsError())
+        return {};
+    return former;
+}
+
+// --- What the surveyor hears
+
+void TellOfJoinedWork(qv::ImportRun& run, const MapObject& current, const MapObject* common, const MapObject& joined,
+                      bool isAsked, bool isOnOtherPoints)
+{
+    const bool hasOwnWork = current.original || (current.flags.Has(ObjectFlag::Entered) && !qv::IsUntouched(current));
+    if (current.active && !joined.active && current.original)
+        run.Tell("Inny wykonawca usunął obiekt zmieniony w tej robocie"_pl, current);
+    else if (!isAsked && hasOwnWork)
+        run.Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
+    if (!qv::HasSameDrawing(qv::WithOwnDrawing(joined, joined, common ? *common : MapObject(), current), joined))
+        run.Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
+    if (isAsked)
+        run.TellOfReplacedValues(current, joined);
+    if (qv::HaveEqualGeometry(joined, current))
+        return;
+    if (qv::HasGivenUpShape(run.database.GetJob(), current))
+        run.Tell("Przyjęto od innego wykonawcy nowszą geometrię obiektu, którego geometrię wycofano w tej robocie"_pl,
+                 current);
+    if (isOnOtherPoints)
+        run.Tell("Przyjęto od innego wykonawcy geometrię sprzed zmiany jej punktów, oparto ją na obecnych"_pl, current);
+}
+
+// The other one has changed the object and lacks what the surveyor changed: he may have gone back on that.
+void TellOfWorkTakenBack(qv::ImportRun& run, const MapObject& current, const MapObject& received)
+{
+    const MapObject* original = run.database.GetLiveObject(current.original);
+    if (!original || qv::HasSameData(run.database, current, received))
+        return;
+    // An older version has much that the surveyor has changed since.
+    if (qv::CompareDates(received, current) < 0 && !qv::HasSameData(run.database, *original, received))
+        return;
+    run.Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
+}
+
+// --- What he has decided
+
+// The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.
+void NoteDecision(CGDatabase& database, const MapObject& received, const MapObject* common, const MapObject& now)
+{
+    const qv::ObjectTexts theirs = qv::DescribeParts(database, received), own = qv::DescribeParts(database, now),
+                          before = common ? qv::DescribeParts(database, *common) : qv::ObjectTexts();
+    database.EditJob([&](JobData& job) {
+        qv::DecideOn(job, received);
+        qv::GiveUp(job, now.ValueOf(SystemField::Identifier), theirs, before, own);
+    });
+}
+
+// His own version is the newer one from now on, and whatever he decides on while he corrects a rejected stage belongs
+// to that.
+void KeepAsDecided(CGDatabase& database, const MapObject& object)
+{
+    if (!qv::HasOwnWork(object))
+        return;
+    // As it is already: that marks and dates it.
+    static_cast<void>(object.active ? database.RestoreObject(object.handle) : database.RemoveObject(object.handle));
+}
+
+} // namespace
+
+CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     const MapObject current = stored;
-    const MapObject* original = run_.database.GetLiveObject(current.original);
-    KeepHiddenNumbers(imported.object, original ? *original : current);
-    KeepWhatFormatLacks(imported.object, current);
+    imported.object = WithWhatFormatLacks(run_, std::move(imported.object), current);
     if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
         withoutRelations_.push_back(current.handle);
 
     // The former version is only looked at. Points that were made for it alone go again below.
     const std::vector<OBJHANDLE> madeForObject = vertices_.made;
-    const std::optional<ImportedObject> former = FormerVersion(imported.object);
+    const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
     const std::vector<OBJHANDLE> madeForFormer = std::exchange(vertices_.made, madeForObject);
     imported.isOnOtherPoints |= former && former->isOnOtherPoints;
 
@@ -30,149 +124,64 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
                                                    former ? &former->object : nullptr, run_.policy.format);
     if (common.hasGivenUp)
         run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
+    // Some formats have no marks: then it may be anything.
+    arrival.mayHaveOldTies =
+        !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::RelationChanged);
     const bool isOlder = CompareDates(imported.object, current) < 0;
     const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
     if (isOlder && !isFirstVersion)
-        older_.push_back(imported);
+        arrival.older = std::make_unique<const ImportedObject>(imported);
     const bool isOnlyChangedThere =
         common.isOurs && !isOlder && !imported.isOnOtherPoints && !HasGivenUpShape(run_.database.GetJob(), current);
     CQvError error;
     if (isOlder && !common.object)
-        KeepStored(current, std::move(imported));
+        KeepOurs(current, std::move(imported), arrival);
     else if (isOnlyChangedThere)
-        error = StoreOver(current, imported);
+        error = StoreOver(current, imported, arrival);
     else
-        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported);
+        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported, arrival);
     for (const OBJHANDLE point : madeForFormer)
         run_.database.EraseUnusedVertexPoint(point);
     return error;
 }
 
-// What the file says that the object was made from.
-std::optional<qv::ImportedObject> qv::ImportSession::FormerVersion(const MapObject& received)
-{
-    const ImportedObject* before = run_.former.Find(received.ValueOf(SystemField::Identifier));
-    if (!before)
-        return {};
-    ImportedObject former = *before;
-    if (vertices_.Resolve(former).IsError())
-        return {};
-    return former;
-}
-
-// Some formats have no marks: then it may be anything.
-ObjectFlags qv::ImportSession::ChangesOf(const MapObject& received) const
-{
-    return run_.policy.format.hasRelationsTwice ? received.flags & AnyChange : AnyChange;
-}
-
-// `before` is what both began with.
-CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const MapObject* before,
-                                              ImportedObject& imported)
+// `common` is what both began with.
+CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const MapObject* common,
+                                              ImportedObject& imported, Arrival& arrival)
 {
     const bool isOlder = CompareDates(imported.object, current) < 0;
-    const ObjectFlags changed = ChangesOf(imported.object);
+    const bool isChangedThere = !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::Changed);
     bool isStored = false, isAsked = false;
     const MapObject received = imported.object;
     const CQvError error = JoinWork(
-        run_.database, current.handle, {received, before, isOlder},
+        run_.database, current.handle, {received, common, isOlder},
         [&](VersionMerge& merge) {
             isAsked = true;
             return run_.host.ChooseVersions(merge);
         },
         [&](MapObject joined) {
             isStored = true;
-            TellOfJoinedWork(current, before, joined, isAsked, imported.isOnOtherPoints);
+            TellOfJoinedWork(run_, current, common, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
-                NoteDecision(received, before, joined);
-            joined.flags = isOlder ? ObjectFlags() : changed;
+                NoteDecision(run_.database, received, common, joined);
+            if (isOlder && run_.policy.format.hasRelationsTwice)
+                arrival.mayHaveOldTies = false;
             imported.object = std::move(joined);
-            return StoreOver(*run_.database.GetLiveObject(current.handle), imported);
+            return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);
         });
     if (error.IsError() || isStored)
         return error;
     // The job has all of it already, or the surveyor has chosen his own.
     if (isAsked) {
-        NoteDecision(received, before, current);
-        KeepAsDecided(current);
-    } else if (changed.Has(ObjectFlag::Changed)) {
-        TellOfWorkTakenBack(current, received);
+        NoteDecision(run_.database, received, common, current);
+        KeepAsDecided(run_.database, current);
+    } else if (isChangedThere) {
+        TellOfWorkTakenBack(run_, current, received);
     }
-    if (run_.policy.format.hasRelations)
-        ties_.Add({current.handle, TiedBy::Colleague, false, imported.relations,
-                   changed.Has(ObjectFlag::RelationChanged), imported.name});
-    KeepStored(current, std::move(imported));
+    if (run_.policy.format.hasRelations) {
+        arrival.tiedBy = TiedBy::Colleague;
+        arrival.ties = std::move(imported.relations);
+    }
+    KeepOurs(current, std::move(imported), arrival);
     return {};
-}
-
-void qv::ImportSession::TellOfJoinedWork(const MapObject& current, const MapObject* before, const MapObject& joined,
-                                         bool isAsked, bool isOnOtherPoints)
-{
-    const bool hasOwnWork = current.original || (current.flags.Has(ObjectFlag::Entered) && !IsUntouched(current));
-    if (current.active && !joined.active && current.original)
-        run_.Tell("Inny wykonawca usunął obiekt zmieniony w tej robocie"_pl, current);
-    else if (!isAsked && hasOwnWork)
-        run_.Tell("Połączono zmiany z tej roboty ze zmianami innego wykonawcy"_pl, current);
-    if (!HasSameDrawing(WithOwnDrawing(joined, joined, before ? *before : MapObject(), current), joined))
-        run_.Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
-    if (isAsked)
-        TellOfReplacedValues(current, joined);
-    if (HaveEqualGeometry(joined, current))
-        return;
-    if (HasGivenUpShape(run_.database.GetJob(), current))
-        run_.Tell("Przyjęto od innego wykonawcy nowszą geometrię obiektu, którego geometrię wycofano w tej robocie"_pl,
-                  current);
-    if (isOnOtherPoints)
-        run_.Tell("Przyjęto od innego wykonawcy geometrię sprzed zmiany jej punktów, oparto ją na obecnych"_pl,
-                  current);
-}
-
-// The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.
-void qv::ImportSession::NoteDecision(const MapObject& received, const MapObject* before, const MapObject& now)
-{
-    JobData job = run_.database.GetJob();
-    DecideOn(job, received);
-    run_.database.SetJob(std::move(job));
-    NoteGivenUp(DescribeParts(run_.database, received), before ? DescribeParts(run_.database, *before) : ObjectTexts(),
-                now);
-}
-
-void qv::ImportSession::NoteGivenUp(const ObjectTexts& given, const ObjectTexts& before, const MapObject& now)
-{
-    JobData job = run_.database.GetJob();
-    GiveUp(job, now.ValueOf(SystemField::Identifier), given, before, DescribeParts(run_.database, now));
-    run_.database.SetJob(std::move(job));
-}
-
-// His own version is the newer one from now on, and whatever he decides on while he corrects a rejected stage belongs
-// to that.
-void qv::ImportSession::KeepAsDecided(const MapObject& object)
-{
-    if (!HasOwnWork(object))
-        return;
-    // As it is already: that marks and dates it.
-    static_cast<void>(object.active ? run_.database.RestoreObject(object.handle)
-                                    : run_.database.RemoveObject(object.handle));
-}
-
-void qv::ImportSession::TellOfReplacedValues(const MapObject& current, const MapObject& joined)
-{
-    std::string values;
-    for (const AttributeDifference& difference : CompareAttributes(run_.database, current, joined))
-        if (difference.current.hasValue)
-            values += (values.empty() ? "" : ", ") + difference.label + " „"_pl + difference.current.text + "”"_pl;
-    if (!values.empty())
-        run_.Tell(Format("Zastąpiono wartości z tej roboty (%s)"_pl, values), current);
-}
-
-// The other one has changed the object and lacks what the surveyor changed: he may have gone back on that.
-void qv::ImportSession::TellOfWorkTakenBack(const MapObject& current, const MapObject& received)
-{
-    const MapObject* original = run_.database.GetLiveObject(current.original);
-    if (!original || HasSameData(run_.database, current, received))
-        return;
-    // An older version has much that the surveyor has changed since.
-    if (CompareDates(received, current) < 0 && !HasSameData(run_.database, *original, received))
-        return;
-    run_.Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
 }

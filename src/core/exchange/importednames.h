@@ -1,17 +1,17 @@
 // What became of the objects of a file, by the names that the file gives them.
 #pragma once
 
-#include "core/database/objecttypes.h"
+#include "core/exchange/importarrival.h"
 #include "qvcommon/base/flathash.h"
 
 namespace qv {
 
-struct KnownObject
+struct NamedObject
 {
     OBJHANDLE handle;
-    bool isUnchanged = false; // the job had all of it
-    bool isNewer = false;     // the job's own version
-    bool isNew = false;       // to the job
+    Taken taken = Taken::Theirs;
+
+    bool IsAsBefore() const { return taken == Taken::Ours || taken == Taken::OursIsNewer; }
 };
 
 // The names belong to the file and must outlive this.
@@ -20,20 +20,12 @@ class ImportedNames
 public:
     void Reserve(std::size_t count) { entries_.Reserve(count); }
 
-    const KnownObject* Find(std::string_view name) const
+    const NamedObject* Find(std::string_view name) const
     {
         const Entry* entry = entries_.Find(Hash::HashOf(name), [name](const Entry& one) { return one.name == name; });
         return entry ? &entry->object : nullptr;
     }
-    // False, and no change, when the name is known.
-    bool Add(std::string_view name, const KnownObject& object)
-    {
-        if (Find(name))
-            return false;
-        entries_.Insert(Hash::HashOf(name), {name, object});
-        return true;
-    }
-    void Set(std::string_view name, const KnownObject& object)
+    void Set(std::string_view name, const NamedObject& object)
     {
         const std::uint32_t hash = Hash::HashOf(name);
         if (Entry* entry = entries_.Find(hash, [name](const Entry& one) { return one.name == name; }))
@@ -46,7 +38,7 @@ private:
     struct Entry
     {
         std::string_view name;
-        KnownObject object;
+        NamedObject object;
     };
     using Hash = FlatHash<Entry>;
 

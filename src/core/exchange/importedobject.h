@@ -18,7 +18,7 @@ struct ImportedVertex
     double height = NotSet;
     VertexFlags flags;
     std::uint32_t fileBits = 0; // for messages
-    OBJHANDLE known = {};       // the point itself, when the reader found it by the rules of its format
+    OBJHANDLE found = {};       // the point itself, when the reader found it by the rules of its format
 };
 
 struct ImportedRelation

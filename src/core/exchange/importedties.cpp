@@ -71,20 +71,22 @@ bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view rela
 
 CQvError qv::ImportedTies::Tie(std::vector<OBJHANDLE>& partners)
 {
+    std::size_t done = 0;
     // Others must know what the centre did not take before their ties are compared.
-    std::ranges::stable_partition(open_, [](const OpenTies& open) { return open.by == TiedBy::CentreBefore; });
-    for (std::size_t i = 0; i < open_.size(); ++i) {
-        if (!run_.GoesOn(i, open_.size()))
-            return StoppedByUser();
-        const OpenTies& open = open_[i];
-        const MapObject* stored = run_.target.GetLiveObject(open.owner);
-        if (!stored)
-            continue;
-        CQvError error = open.by == TiedBy::File ? TieAsInFile(open, partners) : Reconcile(open, *stored);
-        if (error.IsError())
-            return error.SetErrFileAndLine();
-    }
-    open_ = std::vector<OpenTies>(); // the indexes of the job need the memory
+    for (const bool isUntaken : {true, false})
+        for (const Arrival& arrival : run_.arrivals) {
+            if (arrival.tiedBy == TiedBy::Nobody || (arrival.taken == Taken::OursAgain) != isUntaken)
+                continue;
+            if (!run_.GoesOn(done++, run_.arrivals.size()))
+                return StoppedByUser();
+            const MapObject* stored = run_.target.GetLiveObject(arrival.object);
+            if (!stored)
+                continue;
+            CQvError error =
+                arrival.tiedBy == TiedBy::File ? TieAsInFile(arrival, partners) : Reconcile(arrival, *stored);
+            if (error.IsError())
+                return error.SetErrFileAndLine();
+        }
     return {};
 }
 
@@ -92,15 +94,15 @@ bool qv::ImportedTies::LeadsToSource(const OBJRELSTC& relation) const
 {
     const MapObject* other = run_.database.GetLiveObject(relation.other);
     const std::string_view identifier = other ? other->ValueOf(SystemField::Identifier) : std::string_view();
-    return !identifier.empty() && (run_.known.Find(identifier) || run_.policy.objectsOfSource.contains(identifier));
+    return !identifier.empty() && (run_.names.Find(identifier) || run_.policy.objectsOfSource.contains(identifier));
 }
 
 std::optional<OBJRELSTC> qv::ImportedTies::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
 {
     const CGCodeRegister& codes = run_.database.GetRegister();
     const RELATIONSTC* relation = codes.GetRelation(wanted.name);
-    const KnownObject* known = run_.known.Find(wanted.other);
-    const MapObject* other = known             ? run_.target.GetLiveObject(known->handle)
+    const NamedObject* named = run_.names.Find(wanted.other);
+    const MapObject* other = named             ? run_.target.GetLiveObject(named->handle)
                              : run_.IsUpdate() ? run_.target.FindByIdentifier(wanted.other) // came earlier
                                                : nullptr;
     if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
@@ -140,7 +142,7 @@ std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
         if (!isNew)
             continue;
         entries.push_back(*entry);
-        if (const KnownObject* known = run_.known.Find(wanted.other); known && known->isUnchanged)
+        if (const NamedObject* named = run_.names.Find(wanted.other); named && named->IsAsBefore())
             untouched.push_back(entry->other);
     }
     std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
@@ -149,18 +151,18 @@ std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
     return untouched;
 }
 
-CQvError qv::ImportedTies::TieAsInFile(const OpenTies& open, std::vector<OBJHANDLE>& untouched)
+CQvError qv::ImportedTies::TieAsInFile(const Arrival& arrival, std::vector<OBJHANDLE>& untouched)
 {
     // The objects of the file carry their marks already; an original version made now would hold half of them.
     const CGDatabase::Untracked marked(run_.database);
-    return run_.target.ChangeRelations(open.owner, [&](MapObject& object) {
+    return run_.target.ChangeRelations(arrival.object, [&](MapObject& object) {
         std::vector<OBJRELSTC> before;
-        if (open.isReplaced) {
+        if (arrival.isReplaced) {
             before = object.Parts().relations;
             std::erase_if(object.EditParts().relations,
                           [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
         }
-        const std::vector<OBJHANDLE> partners = AddRelations(object, open.relations);
+        const std::vector<OBJHANDLE> partners = AddRelations(object, arrival.ties);
         if (object.Parts().relations != before) // else they only came back
             untouched.insert(untouched.end(), partners.begin(), partners.end());
     });
@@ -187,26 +189,26 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindReceivedRelations(const MapObject& 
 }
 
 // Files of older programs hold no original versions of chosen objects.
-bool qv::ImportedTies::TellsFormerTies(const OpenTies& open) const
+bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
-    return run_.policy.format.hasRelationsTwice && (!open.mayHaveOldTies || !run_.former.IsEmpty());
+    return run_.policy.format.hasRelationsTwice && (!arrival.mayHaveOldTies || !run_.former.IsEmpty());
 }
 
 // What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
 // have its original version in the file.
-std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const OpenTies& open) const
+std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival& arrival) const
 {
-    if (const ImportedObject* original = run_.former.Find(open.name))
+    if (const ImportedObject* original = run_.former.Find(arrival.name))
         return original->relations;
     // Of objects that the centre does not have nobody can tell.
     const auto isNew = [&](OBJHANDLE object) {
         return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
     };
-    if (isNew(open.owner))
+    if (isNew(arrival.object))
         return {};
-    std::vector<ImportedRelation> before = run_.former.FindTiesTo(open.name);
-    for (const ImportedRelation& tie : open.relations) {
-        const KnownObject* other = run_.known.Find(tie.other);
+    std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
+    for (const ImportedRelation& tie : arrival.ties) {
+        const NamedObject* other = run_.names.Find(tie.other);
         if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
             before.push_back(tie);
     }
@@ -215,7 +217,7 @@ std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const OpenTie
 
 // Ties that the surveyor has taken back stay so, although the other one has them still.
 std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
-                                                          const OpenTies& open)
+                                                          const Arrival& arrival)
 {
     const auto find = [&](const std::vector<ImportedRelation>& told) {
         std::vector<OBJRELSTC> ties;
@@ -224,12 +226,12 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
                 ties.push_back(*tie);
         return ties;
     };
-    const std::vector<OBJRELSTC> before = find(FindFormerTies(open)), now = find(open.relations);
+    const std::vector<OBJRELSTC> before = find(FindFormerTies(arrival)), now = find(arrival.ties);
     const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
         // Of two objects the younger one tells, and that may be the job's.
-        const KnownObject* other =
-            run_.known.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
-        if (open.by == TiedBy::SameVersion && !(other && other->isUnchanged && !other->isNewer))
+        const NamedObject* other =
+            run_.names.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
+        if (arrival.tiedBy == TiedBy::SameVersion && !(other && other->taken == Taken::Ours))
             return true;
         if (!IsTieGivenUp(run_.database, object, tie, isTied) || Has(object.Parts().relations, tie) == isTied)
             return false;
@@ -249,7 +251,7 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> 
                                                          const std::vector<ImportedRelation>& told) const
 {
     for (const ImportedRelation& wanted : told)
-        if (const KnownObject* other = run_.known.Find(wanted.other); other && !other->isUnchanged)
+        if (const NamedObject* other = run_.names.Find(wanted.other); other && !other->IsAsBefore())
             if (const auto entry = FindRelation(object, wanted); entry && !Has(relations, *entry))
                 relations.push_back(*entry);
     return relations;
@@ -257,15 +259,15 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> 
 
 // A tie that only one of the two has tells nothing of who was the last: the surveyor's stay as they are, and he is
 // told.
-void qv::ImportedTies::KeepTakenBack(const OpenTies& open, const MapObject& stored, const std::vector<OBJRELSTC>& known,
-                                     std::vector<OBJRELSTC>& received)
+void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& stored,
+                                     const std::vector<OBJRELSTC>& known, std::vector<OBJRELSTC>& received)
 {
     const std::vector<OBJRELSTC> own = stored.Parts().relations;
     const auto tell = [&] {
         run_.Tell("Inny wykonawca nie ma zmian powiązań wprowadzonych w tej robocie, pozostawiono je"_pl, stored);
     };
     if (HasTakenTiesBack(stored, known, own)) {
-        std::vector<OBJRELSTC> kept = WithNewPartners(known, stored, open.relations);
+        std::vector<OBJRELSTC> kept = WithNewPartners(known, stored, arrival.ties);
         if (std::ranges::is_permutation(kept, received))
             return;
         tell();
@@ -275,13 +277,13 @@ void qv::ImportedTies::KeepTakenBack(const OpenTies& open, const MapObject& stor
     const auto isMissing = [&](const OBJRELSTC& tie) {
         return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
     };
-    if (open.mayHaveOldTies && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
+    if (arrival.mayHaveOldTies && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
         tell();
 }
 
 // What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
 // one that he cut. The same is true of one that goes.
-void qv::ImportedTies::TellOfReturnedTies(const OpenTies& open, const MapObject& stored,
+void qv::ImportedTies::TellOfReturnedTies(const Arrival& arrival, const MapObject& stored,
                                           const std::vector<OBJRELSTC>& relations)
 {
     constexpr ObjectFlags isTied = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
@@ -292,10 +294,11 @@ void qv::ImportedTies::TellOfReturnedTies(const OpenTies& open, const MapObject&
                 Format("Inny wykonawca usunął powiązanie „%s” obiektu, którego powiązania zmieniono w tej robocie"_pl,
                        tie.relation->name),
                 stored);
-    for (const ImportedRelation& wanted : open.relations) {
-        const KnownObject* other = run_.known.Find(wanted.other);
+    for (const ImportedRelation& wanted : arrival.ties) {
+        const NamedObject* other = run_.names.Find(wanted.other);
         const auto tie = FindRelation(stored, wanted);
-        if (tie && !(other && other->isNew) && Has(relations, *tie) && !Has(stored.Parts().relations, *tie) &&
+        if (tie && !(other && other->taken == Taken::New) && Has(relations, *tie) &&
+            !Has(stored.Parts().relations, *tie) &&
             (stored.flags.HasAny(isTied) || run_.database.GetLiveObject(tie->other)->flags.HasAny(isTied)))
             run_.Tell(Format("Przyjęto od innego wykonawcy powiązanie „%s” obiektu, którego powiązania zmieniono w tej "
                              "robocie"_pl,
@@ -315,17 +318,17 @@ std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC>
 }
 
 // What the surveyor tied or untied stays so.
-CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stored)
+CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& stored)
 {
-    const bool isUntaken = open.by == TiedBy::CentreBefore, isOfCentre = isUntaken || open.by == TiedBy::Centre;
+    const bool isUntaken = arrival.taken == Taken::OursAgain, isOfCentre = arrival.tiedBy == TiedBy::Centre;
     std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
     std::vector<OBJRELSTC> received =
-        open.by == TiedBy::OlderColleague ? WithNewPartners(known, stored, open.relations)
-        : open.by == TiedBy::SameVersion || (open.by == TiedBy::Colleague && TellsFormerTies(open))
-            ? WithTheirChanges(known, stored, open)
-            : FindReceivedRelations(stored, open.relations);
-    if (open.by == TiedBy::Colleague) {
-        KeepTakenBack(open, stored, known, received);
+        arrival.tiedBy == TiedBy::OlderColleague ? WithNewPartners(known, stored, arrival.ties)
+        : arrival.tiedBy == TiedBy::SameVersion || (arrival.tiedBy == TiedBy::Colleague && TellsFormerTies(arrival))
+            ? WithTheirChanges(known, stored, arrival)
+            : FindReceivedRelations(stored, arrival.ties);
+    if (arrival.tiedBy == TiedBy::Colleague) {
+        KeepTakenBack(arrival, stored, known, received);
         const auto isGivenUp = [&](const OBJRELSTC& tie) {
             return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
         };
@@ -342,13 +345,13 @@ CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stor
                             isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", run_.NameOf(stored), tie.relation->name));
         return true;
     });
-    if (open.by == TiedBy::Colleague)
-        TellOfReturnedTies(open, stored, relations);
+    if (arrival.tiedBy == TiedBy::Colleague)
+        TellOfReturnedTies(arrival, stored, relations);
     const PartList<OBJRELSTC> now = object.Parts().relations;
     bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
     if (isChanged)
         object.EditParts().relations = std::move(relations);
-    for (const ImportedRelation& missing : open.relations)
+    for (const ImportedRelation& missing : arrival.ties)
         if (missing.IsReason() && !HasReason(object, missing))
             isChanged |= SetNilReason(run_.database, object, missing.name, missing.nilReason) != SetResult::Refused;
     std::optional<CGDatabase::Untracked> fromCentre;
@@ -358,8 +361,8 @@ CQvError qv::ImportedTies::Reconcile(const OpenTies& open, const MapObject& stor
         if (CQvError error = run_.database.CommitObjectChange(std::move(object), ChangeDate::AsGiven); error.IsError())
             return error;
     if (isOfCentre)
-        run_.database.SetKnownRelations(open.owner, std::move(known), std::move(received));
+        run_.database.SetKnownRelations(arrival.object, std::move(known), std::move(received));
     else if (isChanged)
-        run_.joined.push_back(open.owner);
+        run_.joined.push_back(arrival.object);
     return {};
 }

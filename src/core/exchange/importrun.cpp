@@ -1,8 +1,30 @@
 #include "core/exchange/importrun.h"
 
+#include "core/editing/versioncomparison.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+
+void qv::ImportRun::Note(Arrival&& arrival)
+{
+    if (arrival.taken != Taken::Nothing)
+        names.Set(arrival.name, {arrival.object, arrival.taken});
+    if (arrival.IsAwaited())
+        arrivals.push_back(std::move(arrival));
+}
+
+void qv::ImportRun::ForgetTies()
+{
+    for (Arrival& arrival : arrivals) {
+        arrival.tiedBy = TiedBy::Nobody;
+        arrival.ties = std::vector<ImportedRelation>();
+    }
+    std::erase_if(arrivals, [](const Arrival& arrival) { return !arrival.IsAwaited(); });
+    arrivals.shrink_to_fit();
+    if (former.IsEmpty())
+        names = {};
+}
 
 CQvError qv::ImportRun::CheckRight(const MapObject& object, CodeRight right) const
 {
@@ -32,4 +54,14 @@ void qv::ImportRun::Tell(std::string_view what, const MapObject& object)
 {
     log.Add(Format("%s: %s.", what, NameOf(object)));
     named.insert(object.handle);
+}
+
+void qv::ImportRun::TellOfReplacedValues(const MapObject& before, const MapObject& now)
+{
+    std::string values;
+    for (const AttributeDifference& difference : CompareAttributes(database, before, now))
+        if (difference.current.hasValue)
+            values += (values.empty() ? "" : ", ") + difference.label + " „"_pl + difference.current.text + "”"_pl;
+    if (!values.empty())
+        Tell(Format("Zastąpiono wartości z tej roboty (%s)"_pl, values), before);
 }

@@ -4,14 +4,12 @@
 #include "core/database/exportmarks.h"
 #include "core/database/faults.h"
 #include "core/database/positioncheck.h"
-#include "core/database/unknownvalues.h"
-#include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
 #include "core/editing/reconciliation.h"
 #include "core/editing/removal.h"
-#include "core/editing/vertexlists.h"
 #include "core/exchange/commonversion.h"
 #include "core/exchange/fileerrors.h"
+#include "core/exchange/importoriginals.h"
 #include "core/exchange/olderwork.h"
 #include "core/exchange/unknowndata.h"
 #include "core/operationhost.h"
@@ -22,7 +20,6 @@
 
 #include <algorithm>
 #include <array>
-#include <map>
 #include <utility>
 
 namespace {
@@ -41,18 +38,80 @@ bool IsVersionOf(const MapObject& received, const MapObject& stored)
                                });
 }
 
-} // namespace
+// A colleague hands on what he got from the centre, too.
+bool IsOfCentre(const qv::ImportRun& run, const MapObject& received)
+{
+    return run.IsUpdate() || (run.policy.road == qv::ImportRoad::Colleague && !received.flags.HasAny(ofSurveyor));
+}
+
+// Anything in it that the job has not.
+bool HasNews(const qv::ImportRun& run, const MapObject& received, const MapObject& stored)
+{
+    if (run.IsUpdate())
+        return !IsVersionOf(received, stored) || run.database.IsAccepted(stored);
+    const MapObject* original = run.database.GetLiveObject(stored.original);
+    if (IsOfCentre(run, received)) {
+        // The surveyor's own date tells nothing of the centre's versions: that of the original one does.
+        const auto versions = qv::CompareVersions(received, stored);
+        return (versions ? *versions : qv::CompareDates(received, original ? *original : stored)) > 0;
+    }
+    if (const auto dates = qv::CompareDates(received, stored); dates >= 0 || run.policy.road == qv::ImportRoad::NewJob)
+        return dates > 0;
+    // It may hold work that is missing here, although the job's version is younger.
+    return received.flags.HasAny(ofSurveyor) ||
+           (original ? qv::CompareDates(received, *original) > 0 : stored.flags.Has(ObjectFlag::Entered));
+}
 
 // The centre hides the numbers of land registers from those who may not see them.
-void qv::KeepHiddenNumbers(MapObject& next, const MapObject& stored)
+void KeepHiddenNumbers(MapObject& next, const MapObject& stored)
 {
     constexpr std::string_view field = "NKW", hiddenValue = "*****";
     for (const ATTRVALSTC& value : std::vector<ATTRVALSTC>(next.Parts().attributes))
-        if (value.value.View() == hiddenValue && EqualNoCase(value.field->name, field)) {
+        if (value.value.View() == hiddenValue && qv::EqualNoCase(value.field->name, field)) {
             const auto known = FindEntry(stored.Parts().attributes, field, value.occurrence);
-            SetEntry(next.EditParts().attributes, *value.field, known ? known->value : PooledText(), value.occurrence);
+            SetEntry(next.EditParts().attributes, *value.field, known ? known->value : qv::PooledText(),
+                     value.occurrence);
         }
 }
+
+// Who edits an object loses what was drawn for its old shape; the file brings the drawing of the new one.
+CQvError CommitWithDrawing(CGDatabase& database, MapObject next)
+{
+    const OBJHANDLE handle = next.handle;
+    const auto drawing = next.Parts().ownPrimitives;
+    const std::vector<SYMBPLACESTC> places = next.Parts().symbolPlacements;
+    if (CQvError error = database.CommitObjectChange(std::move(next), ChangeDate::AsGiven); error.IsError())
+        return error;
+    MapObject stored = *database.GetLiveObject(handle);
+    if (!drawing || stored.Parts().ownPrimitives)
+        return {};
+    stored.EditParts().ownPrimitives = drawing;
+    stored.EditParts().symbolPlacements = places;
+    const CGDatabase::Untracked ofSameChange(database);
+    return database.CommitObjectChange(std::move(stored));
+}
+
+void TellOfOlderWork(qv::ImportRun& run, const qv::ImportedObject& older)
+{
+    const std::string_view identifier = older.object.ValueOf(SystemField::Identifier);
+    const std::string missing =
+        qv::DescribeMissingWork(run.database, older, run.former.Find(identifier), run.policy.format.hasRelations);
+    if (missing.empty())
+        return;
+    const MapObject& stored = *run.database.FindByIdentifier(identifier);
+    run.report.olderWork.push_back(
+        qv::Format("%s %s: %s"_pl, stored.code->name, run.database.GetObjectName(stored), missing));
+    run.log.Add(
+        qv::Format("Pominięto zmiany starsze niż wersja obiektu w robocie: %s: %s."_pl, run.NameOf(stored), missing));
+}
+
+// A file with objects of this job lacks parts of what its objects have.
+bool LacksParts(const qv::ImportRun& run)
+{
+    return !run.policy.format.hasRelations && (run.report.alreadyThere > 0 || !run.joined.empty());
+}
+
+} // namespace
 
 qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, OperationHost& host, ReadingLog& log)
     : run_{database, std::move(policy), host, log}
@@ -66,43 +125,13 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
 
 void qv::ImportSession::Expect(std::size_t objects)
 {
-    run_.known.Reserve(objects);
+    run_.names.Reserve(objects);
     run_.target.Expect(objects);
 }
 
-CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
-{
-    if (run_.IsUpdate())
-        return error;
-    std::string reason = error.GetMessage();
-    if (error.GetCode() == ErrorUnknownCode)
-        reason += NameCodeSet(run_.database.GetRegister());
-    const std::string name = run_.IsOfOthers() && imported.object.code ? run_.NameOf(imported.object) : std::string();
-    run_.log.Add(CQvError(reason + (name.empty() ? " Obiekt odrzucono." : " Obiekt odrzucono: " + name + "."), {},
-                          error.GetCode()),
-                 imported.line);
-    LeaveOut(reason);
-    return {};
-}
+// --- The road
 
-void qv::ImportSession::LeaveOut(std::string_view reason)
-{
-    refusals_.Add(reason);
-    Lose();
-}
-
-// The plain points that were made for an object are of no use without it.
-void qv::ImportSession::Lose()
-{
-    tookAll_ = false;
-    for (const OBJHANDLE point : vertices_.made)
-        run_.target.EraseNewPoint(point);
-    vertices_.made.clear();
-}
-
-// --- Storing
-
-CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
+CQvError qv::ImportSession::Store(ImportedObject&& imported)
 {
     vertices_.made.clear();
     run_.target.Gather();
@@ -123,8 +152,86 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
             return error;
         stored = FindStored(imported.object);
     }
-    if (stored)
-        return Meet(*stored, std::move(imported), isLast);
+    Arrival arrival{.name = imported.name};
+    CQvError error = stored ? Meet(*stored, std::move(imported), arrival) : AddNew(imported, arrival);
+    run_.Note(std::move(arrival));
+    return error;
+}
+
+CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, Arrival& arrival)
+{
+    isPartInJob_ = true;
+    const bool isNews = HasNews(run_, imported.object, stored);
+    if (!isNews || (run_.IsOfOthers() && IsDecided(run_.database.GetJob(), imported.object))) {
+        if (run_.IsOfOthers() && imported.object.flags.Has(ObjectFlag::Accepted) && HasOwnWork(stored))
+            run_.Tell("Ośrodek przyjął zmiany innego wykonawcy w obiekcie zmienionym w tej robocie, przyniesie je "
+                      "aktualizacja"_pl,
+                      stored);
+        KeepOurs(stored, std::move(imported), arrival);
+        return {};
+    }
+    // Whatever it may stand on from now on must be in the job, too.
+    if (CQvError error = TakeWaiting(); error.IsError())
+        return error;
+    if (run_.IsUpdate() && stored.Kind() == ObjectKind::Point && imported.object.Kind() != ObjectKind::Point) {
+        formerPoints_.push_back(std::move(imported));
+        return {};
+    }
+    return TakeNews(stored, imported, arrival);
+}
+
+void qv::ImportSession::KeepOurs(const MapObject& stored, ImportedObject&& imported, Arrival& arrival)
+{
+    if (run_.names.Find(imported.name))
+        return; // it came with this file
+    ++run_.report.alreadyThere;
+    const bool isOlder =
+        CompareDates(imported.object, stored) < 0 || IsOfOlderMap(imported.object, stored, run_.policy.format);
+    arrival.object = stored.handle;
+    arrival.taken = isOlder ? Taken::OursIsNewer : Taken::Ours;
+    if (arrival.tiedBy != TiedBy::Nobody)
+        return;
+    const ExchangeFormat& format = run_.policy.format;
+    if (format.hasRelationsTwice && run_.IsOfOthers() && CompareDates(imported.object, stored) == 0 &&
+        imported.object.flags.Has(ObjectFlag::RelationChanged)) {
+        arrival.tiedBy = TiedBy::SameVersion;
+        arrival.mayHaveOldTies = true;
+    }
+    // Whoever ties another object to this one leaves its date as it is, and only one of the two may tell.
+    else if (format.hasRelations && !format.hasRelationsTwice && run_.policy.road == ImportRoad::Plain &&
+             (!imported.relations.empty() || !stored.Parts().relations.empty()))
+        arrival.tiedBy = isOlder ? TiedBy::OlderColleague : TiedBy::Colleague;
+    if (arrival.tiedBy != TiedBy::Nobody)
+        arrival.ties = std::move(imported.relations);
+}
+
+CQvError qv::ImportSession::TakeNews(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
+{
+    if (CQvError error = Prepare(imported); error.IsError())
+        return Reject(imported, error);
+    arrival.object = stored.handle;
+    if (run_.policy.road == ImportRoad::NewJob)
+        return StoreOver(stored, imported, arrival);
+    const MapObject* original = run_.database.GetLiveObject(stored.original);
+    KeepHiddenNumbers(imported.object, original ? *original : stored);
+    return IsOfCentre(run_, imported.object) ? MeetCentre(stored, imported, arrival)
+                                             : MeetColleague(stored, imported, arrival);
+}
+
+// --- New objects
+
+const MapObject* qv::ImportSession::FindStored(const MapObject& object)
+{
+    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
+    if (!identifier.empty())
+        return run_.target.FindByIdentifier(identifier);
+    const bool mayHaveTwin =
+        run_.policy.addMode.refuseDuplicates && object.Kind() == ObjectKind::Point && !object.position.IsNull();
+    return mayHaveTwin ? twins_.Find(object) : nullptr;
+}
+
+CQvError qv::ImportSession::AddNew(ImportedObject& imported, Arrival& arrival)
+{
     const bool isUnwanted = erased_ && erased_->WasErasedHere(imported.object) && !erased_->ComesBack(imported.object);
     if (isUnwanted && imported.object.Kind() != ObjectKind::Point) {
         LeaveOut(ErasedForGood);
@@ -132,28 +239,10 @@ CQvError qv::ImportSession::Store(ImportedObject&& imported, bool isLast)
     }
     if (CQvError error = Prepare(imported); error.IsError())
         return Reject(imported, error);
-    const std::string_view name = imported.name;
-    CQvError error = StoreNew(imported, false);
-    if (const KnownObject* known = isUnwanted ? run_.known.Find(name) : nullptr)
-        run_.unwantedPoints.insert(known->handle);
+    CQvError error = StoreNew(imported, arrival);
+    if (isUnwanted && arrival.object)
+        run_.unwantedPoints.insert(arrival.object);
     return error;
-}
-
-void qv::ImportSession::EraseUnwantedPoints()
-{
-    for (const OBJHANDLE point : run_.unwantedPoints)
-        if (const MapObject* there = run_.database.GetLiveObject(point);
-            there && !run_.database.CheckEraseObject(*there, false).IsError() &&
-            !run_.database.EraseObject(point).IsError()) {
-            --run_.loaded;
-            LeaveOut(ErasedForGood);
-        }
-}
-
-const MapObject* qv::ImportSession::FindStored(const MapObject& object)
-{
-    const std::string_view identifier = object.ValueOf(SystemField::Identifier);
-    return identifier.empty() ? FindTwin(object) : run_.target.FindByIdentifier(identifier);
 }
 
 CQvError qv::ImportSession::Prepare(ImportedObject& imported)
@@ -178,25 +267,7 @@ qv::VertexPositions qv::ImportSession::PositionsInJob() const
     };
 }
 
-const MapObject* qv::ImportSession::FindTwin(const MapObject& point)
-{
-    const bool mayHaveOne =
-        run_.policy.addMode.refuseDuplicates && point.Kind() == ObjectKind::Point && !point.position.IsNull();
-    return mayHaveOne ? twins_.Find(point) : nullptr;
-}
-
-// The point itself lies well.
-void qv::ImportSession::DropSecondPosition(MapObject& point)
-{
-    ++droppedPositions_[std::string(point.ValueOf(SystemField::OtherSystem))];
-    std::erase_if(point.EditParts().attributes, [](const ATTRVALSTC& value) {
-        return std::ranges::any_of(
-            std::array{SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight},
-            [&](std::string_view field) { return EqualNoCase(value.field->name, field); });
-    });
-}
-
-CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacement)
+CQvError qv::ImportSession::StoreNew(ImportedObject& imported, Arrival& arrival)
 {
     if (const CQvError refused = run_.CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return Reject(imported, refused);
@@ -222,104 +293,90 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, bool isReplacemen
     const OBJHANDLE handle = run_.target.AddObject(std::move(imported.object), mode).handle;
     if (!handle)
         return skip("Pominięto obiekt powielony"_pl, "takie same są już w robocie"_pl);
-    ++run_.loaded;
-    if (run_.IsUpdate()) {
-        changed_.push_back(handle);
-        received_.push_back(handle);
-    }
+    ++run_.report.loaded;
+    arrival.object = handle;
+    arrival.taken = Taken::New;
+    arrival.isOfCentre = run_.IsUpdate();
     if (run_.policy.addMode.refuseDuplicates && handle.Kind() == ObjectKind::Point)
         twins_.Note(*run_.target.GetLiveObject(handle));
-    run_.known.Set(imported.name, {.handle = handle, .isNew = true});
     if (!run_.policy.format.hasRelations)
         withoutRelations_.push_back(handle);
-    if ((isReplacement && run_.policy.format.hasRelations) || !imported.relations.empty())
-        ties_.Add(
-            {handle, run_.IsUpdate() ? TiedBy::Centre : TiedBy::File, isReplacement, std::move(imported.relations)});
+    if ((arrival.isReplaced && run_.policy.format.hasRelations) || !imported.relations.empty()) {
+        arrival.tiedBy = run_.IsUpdate() ? TiedBy::Centre : TiedBy::File;
+        arrival.ties = std::move(imported.relations);
+    }
     return {};
 }
 
-void qv::ImportSession::KeepWhatFormatLacks(MapObject& next, const MapObject& stored) const
+// The point itself lies well.
+void qv::ImportSession::DropSecondPosition(MapObject& point)
 {
-    if (!run_.policy.format.holdsAllPlaces)
-        next = WithMissingPlaces(std::move(next), stored);
-    if (run_.policy.format.holdsRepetitions)
-        return;
-    next = WithUnknownValuesOf(std::move(next), stored);
-    const auto findField = [&](const FIELDDEFSTC* field) {
-        return field ? run_.database.GetRegister().GetCodeFieldDef(field->name, next.code) : nullptr;
-    };
-    for (const ATTRVALSTC& value : stored.Parts().attributes)
-        if (const FIELDDEFSTC* field = value.occurrence > 0 ? findField(value.field) : nullptr)
-            SetEntry(next.EditParts().attributes, *field, value.value, value.occurrence, value.description);
-    for (NILREASONSTC reason : stored.Parts().nilReasons) // goes again where the file has a value
-        if ((reason.field = findField(reason.field)))
-            next.EditParts().nilReasons.push_back(reason);
+    ++droppedPositions_[std::string(point.ValueOf(SystemField::OtherSystem))];
+    std::erase_if(point.EditParts().attributes, [](const ATTRVALSTC& value) {
+        return std::ranges::any_of(
+            std::array{SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight},
+            [&](std::string_view field) { return EqualNoCase(value.field->name, field); });
+    });
 }
 
-CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported)
+CQvError qv::ImportSession::TakeWaiting()
+{
+    isPartInJob_ = true;
+    const auto normalize = [this](MapObject& object) { object = Normalized(PositionsInJob(), std::move(object)); };
+    const bool isLeft = !run_.policy.TakesAsItIs() && NormalizesLater();
+    return run_.target.TakeWaiting(isLeft ? WaitingObjects::Preparation(normalize) : nullptr, run_.host);
+}
+
+// --- In the place of an object that the job has already
+
+CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     MapObject& next = imported.object;
     if (CQvError refused = run_.CheckRight(stored, next.active ? CodeRight::Edit : CodeRight::Remove);
         refused.IsError())
         return refused.SetErrFileAndLine();
-    const KnownObject* known = run_.known.Find(imported.name);
-    const bool isCounted = known && !known->isUnchanged;
+    const NamedObject* before = run_.names.Find(imported.name); // it has come with this file already
+    const bool isCounted = before && !before->IsAsBefore();
     next = CopyObjectParts(run_.database, std::move(next), stored, ObjectPart::AllRelations);
-    const bool mayHaveOldTies = ChangesOf(next).Has(ObjectFlag::RelationChanged);
     next.flags = stored.flags;
     if (run_.IsOfOthers()) // these tell what the centre has sent to this job
         for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
             static_cast<void>(SetAttrValue(run_.database, next, field, stored.ValueOf(field)));
     if (next.Kind() != stored.Kind())
-        return ReplaceOtherKind(stored, imported);
+        return ReplaceOtherKind(stored, imported, arrival);
 
     const OBJHANDLE handle = next.handle = stored.handle;
-    if (CQvError error = CommitWithDrawing(std::move(next)); error.IsError())
+    if (CQvError error = CommitWithDrawing(run_.database, std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
-    run_.loaded += !isCounted;
+    run_.report.loaded += !isCounted;
     if (handle.Kind() == ObjectKind::Point)
         twins_.Note(*run_.database.GetObjectByHandle(handle));
-    run_.known.Set(imported.name, {handle});
     run_.joined.push_back(handle);
-    if (run_.policy.format.hasRelations)
-        ties_.Add({handle, run_.policy.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague, true,
-                   std::move(imported.relations), mayHaveOldTies, imported.name});
+    arrival.taken = Taken::Theirs;
+    arrival.isReplaced = true;
+    if (run_.policy.format.hasRelations) {
+        arrival.tiedBy = run_.policy.road == ImportRoad::NewJob ? TiedBy::File : TiedBy::Colleague;
+        arrival.ties = std::move(imported.relations);
+    }
     return {};
 }
 
-// Who edits an object loses what was drawn for its old shape; the file brings the drawing of the new one.
-CQvError qv::ImportSession::CommitWithDrawing(MapObject next)
-{
-    const OBJHANDLE handle = next.handle;
-    const auto drawing = next.Parts().ownPrimitives;
-    const std::vector<SYMBPLACESTC> places = next.Parts().symbolPlacements;
-    if (CQvError error = run_.database.CommitObjectChange(std::move(next), ChangeDate::AsGiven); error.IsError())
-        return error;
-    MapObject stored = *run_.database.GetLiveObject(handle);
-    if (!drawing || stored.Parts().ownPrimitives)
-        return {};
-    stored.EditParts().ownPrimitives = drawing;
-    stored.EditParts().symbolPlacements = places;
-    const CGDatabase::Untracked ofSameChange(run_.database);
-    return run_.database.CommitObjectChange(std::move(stored));
-}
-
-CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedObject& imported)
+CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     if (CQvError refused = run_.database.CheckEraseObject(stored, false); refused.IsError())
         return refused.SetErrFileAndLine();
     if (CQvError refused = run_.CheckRight(imported.object, CodeRight::Insert); refused.IsError())
         return refused.SetErrFileAndLine();
     const std::vector<OBJHANDLE> points = vertices_.made;
+    arrival.isReplaced = true;
     CQvError error;
     {
         // The stored object goes only when the new one is taken.
         CGDatabase::Transaction replacement(run_.database);
-        const std::size_t loadedBefore = run_.loaded;
         error = run_.database.EraseObject(stored.handle);
         if (!error.IsError())
-            error = StoreNew(imported, true);
-        if (!error.IsError() && run_.loaded != loadedBefore) {
+            error = StoreNew(imported, arrival);
+        if (!error.IsError() && arrival.taken == Taken::New) {
             replacement.Commit();
             return {};
         }
@@ -331,257 +388,49 @@ CQvError qv::ImportSession::ReplaceOtherKind(const MapObject& stored, ImportedOb
     return error;
 }
 
-CQvError qv::ImportSession::TakeWaiting()
-{
-    isPartInJob_ = true;
-    const auto normalize = [this](MapObject& object) { object = Normalized(PositionsInJob(), std::move(object)); };
-    const bool isLeft = !run_.policy.TakesAsItIs() && NormalizesLater();
-    return run_.target.TakeWaiting(isLeft ? WaitingObjects::Preparation(normalize) : nullptr, run_.host);
-}
+// --- What cannot come
 
-// --- Objects that the job has already
-
-CQvError qv::ImportSession::Meet(const MapObject& stored, ImportedObject&& imported, bool isLast)
-{
-    isPartInJob_ = true;
-    if (IsKnown(imported.object, stored) || (run_.IsOfOthers() && IsDecided(run_.database.GetJob(), imported.object))) {
-        if (run_.IsOfOthers() && imported.object.flags.Has(ObjectFlag::Accepted) && HasOwnWork(stored))
-            run_.Tell("Ośrodek przyjął zmiany innego wykonawcy w obiekcie zmienionym w tej robocie, przyniesie je "
-                      "aktualizacja"_pl,
-                      stored);
-        KeepStored(stored, std::move(imported));
-        return {};
-    }
-    // Whatever it may stand on from now on must be in the job, too.
-    if (CQvError error = TakeWaiting(); error.IsError())
-        return error;
-    if (run_.IsUpdate() && !isLast && stored.Kind() == ObjectKind::Point &&
-        imported.object.Kind() != ObjectKind::Point) {
-        imported.warnings.clear(); // are told already
-        formerPoints_.push_back(std::move(imported));
-        return {};
-    }
-    if (CQvError error = Prepare(imported); error.IsError())
-        return Reject(imported, error);
-    if (run_.policy.road == ImportRoad::NewJob)
-        return StoreOver(stored, imported);
-    return RoadOf(imported.object) == ImportRoad::Centre ? MeetCentre(stored, imported)
-                                                         : MeetColleague(stored, imported);
-}
-
-// A colleague hands on what he got from the centre, too.
-qv::ImportRoad qv::ImportSession::RoadOf(const MapObject& object) const
-{
-    const bool isOfCentre = run_.policy.road == ImportRoad::Colleague && !object.flags.HasAny(ofSurveyor);
-    return isOfCentre ? ImportRoad::Centre : run_.policy.road;
-}
-
-bool qv::ImportSession::IsKnown(const MapObject& received, const MapObject& stored) const
+CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
     if (run_.IsUpdate())
-        return IsVersionOf(received, stored) && !run_.database.IsAccepted(stored);
-    const MapObject* original = run_.database.GetLiveObject(stored.original);
-    if (RoadOf(received) == ImportRoad::Centre) {
-        // The surveyor's own date tells nothing of the centre's versions: that of the original one does.
-        const auto versions = CompareVersions(received, stored);
-        return (versions ? *versions : CompareDates(received, original ? *original : stored)) <= 0;
-    }
-    if (const auto dates = CompareDates(received, stored); dates >= 0 || run_.policy.road == ImportRoad::NewJob)
-        return dates <= 0;
-    // It may hold work that is missing here, although the job's version is younger.
-    return !received.flags.HasAny(ofSurveyor) &&
-           (original ? CompareDates(received, *original) <= 0 : !stored.flags.Has(ObjectFlag::Entered));
-}
-
-void qv::ImportSession::KeepStored(const MapObject& stored, ImportedObject&& imported)
-{
-    const bool isOlder =
-        CompareDates(imported.object, stored) < 0 || IsOfOlderMap(imported.object, stored, run_.policy.format);
-    if (!run_.known.Add(imported.name, {.handle = stored.handle, .isUnchanged = true, .isNewer = isOlder}))
-        return; // it came with this file
-    ++alreadyThere_;
-    if (run_.policy.format.hasRelationsTwice && run_.IsOfOthers() && CompareDates(imported.object, stored) == 0 &&
-        imported.object.flags.Has(ObjectFlag::RelationChanged))
-        return ties_.Add(
-            {stored.handle, TiedBy::SameVersion, false, std::move(imported.relations), true, imported.name});
-    // Whoever ties another object to this one leaves its date as it is, and only one of the two may tell.
-    const bool mayBeTied = run_.policy.format.hasRelations && !run_.policy.format.hasRelationsTwice &&
-                           run_.policy.road == ImportRoad::Plain &&
-                           (!imported.relations.empty() || !stored.Parts().relations.empty());
-    if (mayBeTied)
-        ties_.Add({stored.handle, isOlder ? TiedBy::OlderColleague : TiedBy::Colleague, false,
-                   std::move(imported.relations)});
-}
-
-// --- The end
-
-CQvError qv::ImportSession::TieRelations()
-{
-    std::vector<OBJHANDLE> partners; // that the file did not change itself
-    if (CQvError error = ties_.Tie(partners); error.IsError())
         return error;
-    if (run_.former.IsEmpty()) // the indexes of the job need the memory
-        run_.known = {};
-    if (CQvError error = TakeWaiting(); error.IsError() || untracked_)
-        return error;
-    for (const OBJHANDLE partner : partners)
-        run_.database.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
-    if (!partners.empty())
-        run_.database.FindKnownRelations();
+    std::string reason = error.GetMessage();
+    if (error.GetCode() == ErrorUnknownCode)
+        reason += NameCodeSet(run_.database.GetRegister());
+    const std::string name = run_.IsOfOthers() && imported.object.code ? run_.NameOf(imported.object) : std::string();
+    run_.log.Add(CQvError(reason + (name.empty() ? " Obiekt odrzucono." : " Obiekt odrzucono: " + name + "."), {},
+                          error.GetCode()),
+                 imported.line);
+    LeaveOut(reason);
     return {};
 }
 
-void qv::ImportSession::TellOlderWork()
+void qv::ImportSession::LeaveOut(std::string_view reason)
 {
-    if (older_.empty())
-        return;
-    std::map<std::string_view, const ImportedObject*> before;
-    for (const ImportedObject& original : run_.former.versions)
-        before.emplace(original.object.ValueOf(SystemField::Identifier), &original);
-    for (const ImportedObject& older : older_) {
-        const std::string_view identifier = older.object.ValueOf(SystemField::Identifier);
-        const auto first = before.find(identifier);
-        const std::string missing = DescribeMissingWork(
-            run_.database, older, first == before.end() ? nullptr : first->second, run_.policy.format.hasRelations);
-        if (missing.empty())
-            continue;
-        const MapObject& stored = *run_.database.FindByIdentifier(identifier);
-        olderWork_.push_back(Format("%s %s: %s"_pl, stored.code->name, run_.database.GetObjectName(stored), missing));
-        run_.log.Add(
-            Format("Pominięto zmiany starsze niż wersja obiektu w robocie: %s: %s."_pl, run_.NameOf(stored), missing));
-    }
+    refusals_.Add(reason);
+    run_.isComplete = false;
+    vertices_.EraseMade();
 }
 
-// Another surveyor had it from here. His own decision counts in his job, and this one's surveyor may want to follow it.
-void qv::ImportSession::TellOfWorkGivenUpThere()
-{
-    for (const OBJHANDLE object : FindWhatOthersGaveUp(run_.database, run_.policy.givenUpInSource))
-        run_.Tell("Inny wykonawca wycofał lub odrzucił to, co ma ta robota, pozostawiono to"_pl,
-                  *run_.database.GetLiveObject(object));
-}
+// --- When all are there
 
-void qv::ImportSession::TellOfMissingParts()
+qv::Result<qv::ImportOutcome> qv::ImportSession::Finish(std::size_t found)
 {
-    if (LacksParts())
-        for (const OBJHANDLE object : withoutRelations_)
-            if (const MapObject* there = run_.database.GetLiveObject(object); there && !there->IsVertexPoint())
-                run_.Tell("Plik nie zawiera powiązań ani dalszych wartości obiektu od innego wykonawcy"_pl, *there);
-}
-
-// The live object is there nevertheless.
-void qv::ImportSession::LoseOriginal(const ImportedObject& original, const CQvError& error)
-{
-    run_.log.Add(CQvError(error.GetMessage() + " Wersję pierwotną odrzucono."_pl, {}, error.GetCode()), original.line);
-    ++lostOriginals_;
-    Lose();
-}
-
-CQvError qv::ImportSession::StoreOriginals()
-{
-    const auto isWanted = [this](const ImportedObject& original) {
-        const std::string_view identifier = original.object.ValueOf(SystemField::Identifier);
-        if (run_.database.FindByIdentifier(identifier, true) || !run_.database.FindByIdentifier(identifier))
-            return false;
-        // What an older version was made from says nothing of the newer one that the job kept, nor does it of one that
-        // the centre has accepted since.
-        const KnownObject* live = run_.known.Find(identifier);
-        return !live || !live->isUnchanged ||
-               (!live->isNewer &&
-                run_.database.GetLiveObject(live->handle)->flags.HasAny(AnyChange | AnyExportedChange));
-    };
-    const auto store = [&](ImportedObject& original) {
-        if (!isWanted(original))
-            return;
-        ties_.AddRelations(original.object, original.relations);
-        if (const OBJHANDLE handle = run_.database.AddOriginalVersion(std::move(original.object)))
-            run_.known.Set(original.name, {handle});
-    };
-    // Lines find their points by name. Neighbours stand on one plain point where a common vertex was: the first one
-    // that is stored makes that the former place of the moved vertex, where the others would not find it any more.
-    std::vector<ImportedObject*> lines;
-    // Some files hold the original version of a point twice, and lines stand on either. Where the second one lies
-    // elsewhere, they get a plain point of its place.
-    std::unordered_set<std::string_view> elsewhere;
-    const auto standOn = [&](const ImportedObject& second) {
-        const MapObject* first = run_.database.FindByIdentifier(second.object.ValueOf(SystemField::Identifier), true);
-        if (first && first->position == second.object.position)
-            run_.known.Set(second.name, {first->handle});
-        else if (first)
-            elsewhere.insert(second.name);
-    };
-    for (std::size_t i = 0; i < run_.former.versions.size(); ++i) {
-        if (!run_.GoesOn(i, run_.former.versions.size()))
-            return StoppedByUser();
-        ImportedObject& original = run_.former.versions[i];
-        if (!isWanted(original)) {
-            standOn(original);
-            continue;
-        }
-        for (std::vector<ImportedVertex>* list : {&original.visible, &original.primary})
-            for (ImportedVertex& vertex : *list)
-                if (elsewhere.contains(vertex.point))
-                    vertex.point = {};
-        if (const CQvError error = vertices_.Resolve(original); error.IsError())
-            LoseOriginal(original, error);
-        else if (original.object.Kind() < ObjectKind::Line)
-            store(original);
-        else
-            lines.push_back(&original);
-    }
-    for (std::size_t i = 0; i < lines.size(); ++i) {
-        if (!run_.GoesOn(i, lines.size()))
-            return StoppedByUser();
-        const std::string identifier(lines[i]->object.ValueOf(SystemField::Identifier));
-        store(*lines[i]);
-        if (const MapObject* live = run_.database.FindByIdentifier(identifier))
-            withOriginals_.push_back(live->handle);
-    }
-    run_.database.LinkMovedVertices(withOriginals_);
-    return {};
-}
-
-qv::ReadingReport qv::ImportSession::Report(std::size_t found) const
-{
-    std::vector<std::string> dropped;
-    for (const auto& [system, count] : droppedPositions_)
-        dropped.push_back(Format("Pominięto współrzędne pomocnicze (%i): ODGiK tej roboty nie używa układu „%s” albo "
-                                 "leżą one poza nim."_pl,
-                                 count, system));
-    return {.found = found,
-            .loaded = run_.loaded,
-            .alreadyThere = alreadyThere_,
-            .refusals = refusals_.List(),
-            .lostOriginals = lostOriginals_,
-            .leftOut = std::move(dropped),
-            .olderWork = olderWork_,
-            .stillHere = erased_ ? erased_->StillHere() : std::vector<std::string>(),
-            .toCheck = run_.named.size(),
-            .notCarried = LacksParts() ? "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól "
-                                         "powtarzalnych ani wiadomości o obiektach usuniętych na stałe. "
-                                         "Robota zachowała własne."_pl
-                                       : ""};
-}
-
-// The centre cannot tie anything to what it did not take.
-void qv::ImportSession::FindUntakenNew()
-{
-    const std::vector<OBJHANDLE> added = run_.database.KeepUntakenNew();
-    untaken_.insert(untaken_.end(), added.begin(), added.end());
-    run_.accepted.insert(added.begin(), added.end());
-}
-
-CQvError qv::ImportSession::Finish()
-{
-    for (ImportedObject& object : formerPoints_)
-        if (CQvError error = Store(std::move(object), true); error.IsError())
-            return error.SetErrFileAndLine();
     run_.host.BeginStep("Odtwarzanie powiązań obiektów..."_pl);
     // Only relations of new objects with each other can wait with them.
     if (run_.IsUpdate() || isPartInJob_)
         if (CQvError error = TakeWaiting(); error.IsError())
             return error;
-    if (run_.IsUpdate())
-        FindUntakenNew();
+    for (ImportedObject& imported : formerPoints_) {
+        Arrival arrival{.name = imported.name};
+        if (CQvError error = TakeNews(*FindStored(imported.object), imported, arrival); error.IsError())
+            return error.SetErrFileAndLine();
+        run_.Note(std::move(arrival));
+    }
+    // The centre cannot tie anything to what it did not take.
+    const std::vector<OBJHANDLE> untakenNew =
+        run_.IsUpdate() ? run_.database.KeepUntakenNew() : std::vector<OBJHANDLE>();
+    run_.accepted.insert(untakenNew.begin(), untakenNew.end());
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     for (const OBJHANDLE point : RestoreNeededPoints(run_.database, run_.joined)) {
@@ -591,12 +440,8 @@ CQvError qv::ImportSession::Finish()
     }
     const CGDatabase::Untracked marked(run_.database);
     EraseUnwantedPoints();
-    if (erased_)
-        erased_->TellOfErasedThere(run_.policy.erasedInSource);
-    TellOlderWork();
-    TellOfWorkGivenUpThere();
-    TellOfMissingParts();
-    if (CQvError error = StoreOriginals(); error.IsError())
+    TellOfOthersWork();
+    if (CQvError error = StoreOriginals(run_, vertices_, ties_); error.IsError())
         return error;
     if (run_.policy.TakesAsItIs() && !run_.IsUpdate())
         run_.database.FindKnownRelations();
@@ -604,5 +449,81 @@ CQvError qv::ImportSession::Finish()
         MarkWhatOthersChanged(run_.database, object);
     run_.database.LinkMovedVertices(run_.joined);
     run_.target.Commit();
+    return Sum(found, untakenNew);
+}
+
+CQvError qv::ImportSession::TieRelations()
+{
+    std::vector<OBJHANDLE> partners; // that the file did not change itself
+    if (CQvError error = ties_.Tie(partners); error.IsError())
+        return error;
+    run_.ForgetTies();
+    if (CQvError error = TakeWaiting(); error.IsError() || untracked_)
+        return error;
+    for (const OBJHANDLE partner : partners)
+        run_.database.SetObjectFlags(partner, {}, ObjectFlag::RelationChanged);
+    if (!partners.empty())
+        run_.database.FindKnownRelations();
     return {};
+}
+
+void qv::ImportSession::EraseUnwantedPoints()
+{
+    for (const OBJHANDLE point : run_.unwantedPoints)
+        if (const MapObject* there = run_.database.GetLiveObject(point);
+            there && !run_.database.CheckEraseObject(*there, false).IsError() &&
+            !run_.database.EraseObject(point).IsError()) {
+            --run_.report.loaded;
+            LeaveOut(ErasedForGood);
+        }
+}
+
+void qv::ImportSession::TellOfOthersWork()
+{
+    if (erased_)
+        erased_->TellOfErasedThere(run_.policy.erasedInSource);
+    for (const Arrival& arrival : run_.arrivals)
+        if (arrival.older)
+            TellOfOlderWork(run_, *arrival.older);
+    // Another surveyor had it from here. His own decision counts in his job, and this one's surveyor may want to follow
+    // it.
+    for (const OBJHANDLE object : FindWhatOthersGaveUp(run_.database, run_.policy.givenUpInSource))
+        run_.Tell("Inny wykonawca wycofał lub odrzucił to, co ma ta robota, pozostawiono to"_pl,
+                  *run_.database.GetLiveObject(object));
+    if (LacksParts(run_))
+        for (const OBJHANDLE object : withoutRelations_)
+            if (const MapObject* there = run_.database.GetLiveObject(object); there && !there->IsVertexPoint())
+                run_.Tell("Plik nie zawiera powiązań ani dalszych wartości obiektu od innego wykonawcy"_pl, *there);
+}
+
+qv::ImportOutcome qv::ImportSession::Sum(std::size_t found, const std::vector<OBJHANDLE>& untakenNew)
+{
+    ReadingReport& report = run_.report;
+    if (LacksParts(run_))
+        report.notCarried = "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól powtarzalnych ani "
+                            "wiadomości o obiektach usuniętych na stałe. Robota zachowała własne."_pl;
+    report.found = found;
+    report.refusals = refusals_.List();
+    for (const auto& [system, count] : droppedPositions_)
+        report.leftOut.push_back(Format("Pominięto współrzędne pomocnicze (%i): ODGiK tej roboty nie używa układu „%s” "
+                                        "albo leżą one poza nim."_pl,
+                                        count, system));
+    if (erased_)
+        report.stillHere = erased_->StillHere();
+    report.toCheck = run_.named.size();
+    ImportOutcome outcome{.isComplete = run_.isComplete};
+    for (const Arrival& arrival : run_.arrivals) {
+        if (!arrival.isOfCentre)
+            continue;
+        outcome.received.push_back(arrival.object);
+        if (arrival.taken == Taken::New || arrival.taken == Taken::Theirs)
+            report.changed.push_back(arrival.object);
+        else if (arrival.taken == Taken::ChosenAgain)
+            outcome.chosenAgain.push_back(arrival.object);
+        else if (arrival.taken == Taken::OursAgain)
+            outcome.untaken.push_back(arrival.object);
+    }
+    outcome.untaken.insert(outcome.untaken.end(), untakenNew.begin(), untakenNew.end());
+    outcome.report = std::move(report);
+    return outcome;
 }

@@ -76,11 +76,18 @@ CQvError qv::ImportVertices::Resolve(ImportedObject& imported)
     return {};
 }
 
+void qv::ImportVertices::EraseMade()
+{
+    for (const OBJHANDLE point : made)
+        run_.target.EraseNewPoint(point);
+    made.clear();
+}
+
 qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex, const CODESTC& user,
                                                    bool allowsVertexPoints)
 {
-    if (vertex.known)
-        return VERTSTC{vertex.known.Index(), vertex.flags};
+    if (vertex.found)
+        return VERTSTC{vertex.found.Index(), vertex.flags};
     const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
     OBJHANDLE point = named.handle;
     // The centre may have put another one in the place of a point that is gone here.
@@ -105,9 +112,9 @@ qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex,
 qv::ImportVertices::NamedPoint qv::ImportVertices::FindNamedPoint(const ImportedVertex& vertex,
                                                                   const CODESTC& user) const
 {
-    const KnownObject* known = run_.known.Find(vertex.point);
+    const NamedObject* named = run_.names.Find(vertex.point);
     const bool mayBeInJob = run_.IsUpdate() || run_.policy.road == ImportRoad::Colleague; // it came earlier
-    const MapObject* point = known        ? run_.target.GetLiveObject(known->handle)
+    const MapObject* point = named        ? run_.target.GetLiveObject(named->handle)
                              : mayBeInJob ? run_.target.FindByIdentifier(vertex.point)
                                           : nullptr;
     if (!point || point->code->type != CodeType::Point)
@@ -117,7 +124,7 @@ qv::ImportVertices::NamedPoint qv::ImportVertices::FindNamedPoint(const Imported
                          HasHeight(*point, vertex.height, sameNamedPoint);
     // The surveyor may have moved it, or the centre since the other one got his map: no matter of the lines on it.
     const bool mayBeMoved = point->original || point->flags.HasAny(AnyChange | AnyExportedChange) ||
-                            run_.policy.road == ImportRoad::Colleague || (known && known->isNewer);
+                            run_.policy.road == ImportRoad::Colleague || (named && named->taken == Taken::OursIsNewer);
     if (!isThere && !run_.IsUpdate() && (run_.policy.road == ImportRoad::NewJob || !mayBeMoved))
         return {{}, true};
     return {user.vertexCodes.empty() ? OBJHANDLE() : point->handle, false};
@@ -177,7 +184,7 @@ qv::Result<VERTSTC> qv::ImportVertices::MakePoint(const ImportedVertex& vertex, 
     if (!handle)
         return refuse("Pominięto punkt o błędnych współrzędnych lub powielony."_pl);
     if (isCounted)
-        ++run_.loaded;
+        ++run_.report.loaded;
     else if (isNew)
         made.push_back(handle);
     return VERTSTC{handle.Index(), vertex.flags};

@@ -13,6 +13,9 @@ public:
 
     CQvError Resolve(ImportedObject& imported);
 
+    // They are of no use without the object.
+    void EraseMade();
+
     std::vector<OBJHANDLE> made; // plain ones, for the object that is being stored
 
 private:

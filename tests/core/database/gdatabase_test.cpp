@@ -277,6 +277,12 @@ TEST_F(DatabaseTest, ADroppedTransactionTakesJobAndDrawingBack)
         EXPECT_EQ(database.GetScaleName(), "NMW1000");
     }
     EXPECT_EQ(database.GetScaleName(), "NMW500");
+    {
+        CGDatabase::Transaction transaction(database);
+        database.EditJob([](JobData& job) { job.mapScale = 4; });
+        EXPECT_EQ(database.GetScaleName(), "NMW1000");
+    }
+    EXPECT_EQ(database.GetScaleName(), "NMW500");
     EXPECT_THAT(database.Drawing().Elements(), IsEmpty());
 }
 

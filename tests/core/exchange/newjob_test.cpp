@@ -224,11 +224,12 @@ protected:
                 if (error.IsError())
                     return error.GetMessage() + log.Text();
             }
-            if (const CQvError error = session.Finish(); error.IsError())
-                return error.GetMessage() + log.Text();
+            const qv::Result<qv::ImportOutcome> outcome = session.Finish(objects.size());
+            if (outcome.IsError())
+                return outcome.error.GetMessage() + log.Text();
             ++jobs;
-            const qv::ReadingReport report = session.Report(objects.size());
-            told = qv::Format("%i loaded, %i there, %i", report.loaded, report.alreadyThere, session.TookAll());
+            const qv::ReadingReport& report = outcome.value.report;
+            told = qv::Format("%i loaded, %i there, %i", report.loaded, report.alreadyThere, outcome.value.isComplete);
             for (const auto& reason : report.refusals)
                 told += qv::Format("\n%s %i", reason.first, reason.second);
         }

@@ -172,9 +172,11 @@ TEST_F(UpdateImport, APointThatTheSurveyorKeepsWhereTheCentreHasALineGoesIntoThe
     for (const auto& [field, value] : {std::pair("_identifier", "PL.A"), {"_version_number", "2"}, {"_counter", "2"}})
         Set(line, field, value);
     ASSERT_TRUE(centre.AddObject(std::move(line)));
+    AddFromCentre(centre, "D", "1", 5700600); // is on its way into the job when the line comes
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.D"));
     ASSERT_EQ(Find("PL.A")->Kind(), ObjectKind::Point);
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
 }

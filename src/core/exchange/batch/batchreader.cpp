@@ -34,7 +34,7 @@ public:
     {
     }
 
-    Result<ReadingReport> Run(std::string_view text)
+    Result<ImportOutcome> Run(std::string_view text)
     {
         BatchContent& content = content_;
         if (CQvError error = SplitBatch(text, database_.GetRegister(), content); error.IsError())
@@ -65,17 +65,15 @@ public:
         };
         if (CQvError error = ReadInPortions<ReadObject>(content.objects.size(), host_, read, take); error.IsError())
             return error;
-        if (CQvError error = session_.Finish(); error.IsError())
-            return error;
+        Result<ImportOutcome> outcome = session_.Finish(content.objects.size() + pointsOfLines_);
+        if (outcome.IsError())
+            return std::move(outcome.error);
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
             log_.Add(missing);
-        ReadingReport report = session_.Report(content.objects.size() + pointsOfLines_);
         if (!content.isWhole)
-            report.fileFault = "brak wiersza '#_KONIEC' na końcu albo dalszych grup obiektów."_pl;
-        return report;
+            outcome.value.report.fileFault = "brak wiersza '#_KONIEC' na końcu albo dalszych grup obiektów."_pl;
+        return outcome;
     }
-
-    bool TookAll() const { return session_.TookAll(); }
 
 private:
     struct ReadObject
@@ -121,14 +119,14 @@ private:
         const auto find = [&] {
             return FindBatchPointAt(session_.Job(), *user.code, *point.code, vertex, user.part->tolerance);
         };
-        vertex.known = find();
-        if (!vertex.known)
-            vertex.known = FindMoved(user, point, vertex.position);
-        if (vertex.known || point.code->type == CodeType::Vertex)
+        vertex.found = find();
+        if (!vertex.found)
+            vertex.found = FindMoved(user, point, vertex.position);
+        if (vertex.found || point.code->type == CodeType::Vertex)
             return {};
         if (CQvError error = Store(reader_.ReadPoint(owner, point), owner.part->pointColumns); error.IsError())
             return error;
-        vertex.known = find();
+        vertex.found = find();
         ++pointsOfLines_;
         return {};
     }
@@ -160,7 +158,7 @@ private:
         if (own) {
             if (const MapObject* known =
                     own->identifier.empty() ? nullptr : database_.FindByIdentifier(own->identifier)) {
-                vertex.known = known->handle;
+                vertex.found = known->handle;
                 return {};
             }
             ImportedVertex there{.position = own->position};
@@ -168,18 +166,18 @@ private:
                 if (CQvError error = FindOrStore(user, *own->object, *own->line, there); error.IsError())
                     return error;
             } else {
-                there.known = FindBatchPointAt(session_.Job(), *user.code, *point.code, there, user.part->tolerance);
+                there.found = FindBatchPointAt(session_.Job(), *user.code, *point.code, there, user.part->tolerance);
             }
-            vertex.known = there.known;
+            vertex.found = there.found;
         }
-        if (!vertex.known && !isAmbiguous) {
+        if (!vertex.found && !isAmbiguous) {
             const MeantPoint meant = FindBatchPointByNumber(database_, *user.part, point);
-            vertex.known = meant.point;
+            vertex.found = meant.point;
             isAmbiguous = meant.isAmbiguous;
         }
         if (isAmbiguous)
             imported.error = AmbiguousNumber(*user.part, point);
-        else if (!vertex.known)
+        else if (!vertex.found)
             imported.error = CQvError("Nie znaleziono punktu!"_pl, {}, noPoint);
         return {};
     }
@@ -274,13 +272,14 @@ OpenedJob qv::ReadBatchJob(const std::filesystem::path& path, const DatabaseSett
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(std::move(data));
 
-    BatchImport import(*job.database, {.road = ImportRoad::NewJob, .format = BatchFormat, .addMode = {false, true}},
-                       host, log);
-    Result<ReadingReport> report = import.Run(text);
-    if (report.IsError())
-        return fail(std::move(report.error));
-    job.complete = import.TookAll() && (report.value.found > 0 || report.value.fileFault.empty());
-    job.report = std::move(report.value);
+    Result<ImportOutcome> outcome =
+        BatchImport(*job.database, {.road = ImportRoad::NewJob, .format = BatchFormat, .addMode = {false, true}}, host,
+                    log)
+            .Run(text);
+    if (outcome.IsError())
+        return fail(std::move(outcome.error));
+    job.report = std::move(outcome.value.report);
+    job.complete = outcome.value.isComplete && (job.report.found > 0 || job.report.fileFault.empty());
     return job;
 }
 
@@ -300,13 +299,13 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job));
-    Result<ReadingReport> report =
+    Result<ImportOutcome> outcome =
         BatchImport(database,
                     {.road = ImportRoad::Plain, .format = BatchFormat, .addMode = {true, true}, .checksRights = true},
                     host, log)
             .Run(text);
-    if (report.IsError())
-        return report.error.SetErrFileAndLine();
+    if (outcome.IsError())
+        return outcome.error.SetErrFileAndLine();
     transaction.Commit();
-    return report;
+    return std::move(outcome.value.report);
 }

@@ -227,34 +227,22 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     return found;
 }
 
-struct Outcome
-{
-    qv::ReadingReport report;
-    std::vector<OBJHANDLE> received, chosenAgain, untaken; // by an update
-    bool isComplete = false;                               // nothing was left out
-    CQvError error;
-};
-
 // On failure the database is as it was.
-Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy policy, qv::OperationHost& host,
-                 qv::ReadingLog& log)
+qv::Result<qv::ImportOutcome> ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy policy,
+                                       qv::OperationHost& host, qv::ReadingLog& log)
 {
-    Outcome outcome;
     qv::ImportSession session(database, std::move(policy), host, log);
     qv::UnknownCounts unknown;
     const qv::Result<std::size_t> found = ReadObjects(database, file, session, host, unknown);
-    outcome.error = found.IsError() ? found.error : session.Finish();
-    if (outcome.error.IsError())
+    if (found.IsError())
+        return found.error;
+    qv::Result<qv::ImportOutcome> outcome = session.Finish(found.value);
+    if (outcome.IsError())
         return outcome;
-    outcome.isComplete = session.TookAll() && (found.value > 0 || file.isWhole.get());
-    outcome.report = session.Report(found.value);
+    outcome.value.isComplete &= found.value > 0 || file.isWhole.get();
     if (!file.isWhole.get())
-        outcome.report.fileFault = qv::CoreText(1325);
-    outcome.report.unknown = qv::DescribeUnknown(unknown);
-    outcome.report.changed = session.Changed();
-    outcome.received = session.Received();
-    outcome.chosenAgain = session.ChosenAgain();
-    outcome.untaken = session.Untaken();
+        outcome.value.report.fileFault = qv::CoreText(1325);
+    outcome.value.report.unknown = qv::DescribeUnknown(unknown);
     const auto keepAlive = [&host](double) {
         (void)host.Progress(100); // all is read, and the user cannot stop it any more
         return true;
@@ -265,7 +253,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
 }
 
 // The marks tell what still differs from the centre.
-void SettleReceived(CGDatabase& database, Outcome& outcome)
+void SettleReceived(CGDatabase& database, qv::ImportOutcome& outcome)
 {
     const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received), outcome.untaken);
     outcome.report.changed.insert(outcome.report.changed.end(), restored.begin(), restored.end());
@@ -423,9 +411,11 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
-    if (outcome.error.IsError())
-        return outcome.error.SetErrFileAndLine();
+    qv::Result<qv::ImportOutcome> read =
+        ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
+    if (read.IsError())
+        return read.error.SetErrFileAndLine();
+    qv::ImportOutcome& outcome = read.value;
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
     if (erased.IsError())
         return erased.error;
@@ -487,12 +477,13 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(data);
-    Outcome outcome = ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
-    if (outcome.error.IsError())
+    Result<ImportOutcome> outcome =
+        ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
+    if (outcome.IsError())
         return fail(std::move(outcome.error));
     ApplyCodeRights(*job.codeRegister, data.rightsLines);
-    job.complete = outcome.isComplete;
-    job.report = std::move(outcome.report);
+    job.complete = outcome.value.isComplete;
+    job.report = std::move(outcome.value.report);
     return job;
 }
 
@@ -517,10 +508,10 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
-    if (outcome.error.IsError())
+    Result<ImportOutcome> outcome = ReadInto(database, file, PolicyForImport(file), host, log);
+    if (outcome.IsError())
         return outcome.error.SetErrFileAndLine();
-    SettleReceived(database, outcome);
+    SettleReceived(database, outcome.value);
     transaction.Commit();
-    return std::move(outcome.report);
+    return std::move(outcome.value.report);
 }
