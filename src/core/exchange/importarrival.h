@@ -12,7 +12,7 @@
 
 namespace qv {
 
-// What the job has of an object now. Labels go with the data.
+// What the job has of an object now, but for its ties.
 enum class Taken : std::uint8_t
 {
     Nothing,     // it was refused, or had come with this file already

@@ -28,6 +28,17 @@ void TakeReasons(const CGDatabase& database, qv::ImportedObject& imported, const
     std::erase_if(imported.relations, std::mem_fn(&qv::ImportedRelation::IsReason));
 }
 
+// One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
+void TellOfRemoval(qv::ImportRun& run, const MapObject& stored, const MapObject& received)
+{
+    const bool mayBeAccepted = stored.flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
+    if (stored.active != received.active && stored.flags.HasAny(AnyChange | qv::AnyExportedChange))
+        run.log.Add(qv::Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s."_pl
+                               : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s."_pl
+                                               : "Ośrodek zmienił obiekt usunięty w tej robocie: %s."_pl,
+                               run.NameOf(stored)));
+}
+
 } // namespace
 
 CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
@@ -38,19 +49,13 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     const MapObject* original = run_.database.GetLiveObject(stored.original);
     const MapObject& known = original ? *original : stored;
     TakeReasons(run_.database, imported, known);
-    // One side removed what the other one changed. That is not asked about, but his new objects may stand in its place.
-    const bool mayBeAccepted = stored.flags.HasAny(AnyExportedChange | ObjectFlag::Accepted);
     const bool isUntaken = run_.database.IsUntaken(stored, imported.object),
-               isAccepted = run_.database.IsAccepted(stored);
-    if (!isUntaken && stored.active != imported.object.active && stored.flags.HasAny(AnyChange | AnyExportedChange))
-        run_.log.Add(Format(stored.active   ? "Ośrodek usunął obiekt zmieniony w tej robocie: %s."_pl
-                            : mayBeAccepted ? "Ośrodek przyjął lub zmienił obiekt usunięty w tej robocie: %s."_pl
-                                            : "Ośrodek zmienił obiekt usunięty w tej robocie: %s."_pl,
-                            run_.NameOf(stored)));
-    const bool isUnanswered = IsUnanswered(stored.flags);
-    const bool isNews = !IsAsHandedIn(run_.database, stored, imported.object);
+               isAccepted = run_.database.IsAccepted(stored),
+               isNews = !IsAsHandedIn(run_.database, stored, imported.object);
+    if (!isUntaken)
+        TellOfRemoval(run_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
-    const MapObject handedIn = stored;
+    const MapObject current = stored;
     ObjectTexts own, before;
     bool isAsked = false;
     const Result<OBJHANDLE> there =
@@ -64,24 +69,23 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     if (there.IsError())
         return there.error;
     ++run_.report.loaded;
-    const MapObject& now = *run_.database.GetLiveObject(there.value);
+    arrival.object = there.value;
+    arrival.isOfCentre = true;
+    arrival.taken = isUntaken  ? Taken::OursAgain
+                    : !isAsked ? (isNews ? Taken::Theirs : Taken::AsHandedIn)
+                               : (IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Chosen);
+    arrival.tiedBy = TiedBy::Centre;
+    arrival.ties = std::move(imported.relations);
     if (isAccepted)
-        run_.accepted.insert(now.handle);
+        run_.accepted.insert(arrival.object);
+
+    const MapObject& now = *run_.database.GetLiveObject(arrival.object);
     // It numbers new ones itself.
-    if (isAccepted && isNews && !isUntaken && !isAsked && !handedIn.flags.Has(ObjectFlag::Entered))
-        run_.TellOfReplacedValues(handedIn, now);
+    if (isAccepted && arrival.taken == Taken::Theirs && !current.flags.Has(ObjectFlag::Entered))
+        run_.TellOfReplacedValues(current, now);
     if (isAsked)
         run_.database.EditJob([&, chosen = DescribeParts(run_.database, now)](JobData& job) {
             GiveUp(job, now.ValueOf(SystemField::Identifier), own, before, chosen);
         });
-    arrival.object = now.handle;
-    arrival.isOfCentre = true;
-    arrival.taken = isUntaken                 ? Taken::OursAgain
-                    : isAsked && isUnanswered ? Taken::ChosenAgain
-                    : isAsked                 ? Taken::Chosen
-                    : isNews                  ? Taken::Theirs
-                                              : Taken::AsHandedIn;
-    arrival.tiedBy = TiedBy::Centre;
-    arrival.ties = std::move(imported.relations);
     return {};
 }

@@ -164,7 +164,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
             TellOfJoinedWork(run_, current, common, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
                 NoteDecision(run_.database, received, common, joined);
-            if (isOlder && run_.policy.format.hasRelationsTwice)
+            if (isOlder && run_.policy.format.hasRelationsTwice) // the surveyor was the last
                 arrival.mayHaveOldTies = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);

@@ -317,27 +317,36 @@ std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC>
     return accepted;
 }
 
+// The ties that a colleague's object brings, without those that the surveyor has taken back.
+std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
+                                                                 const std::vector<OBJRELSTC>& known)
+{
+    if (arrival.tiedBy == TiedBy::OlderColleague)
+        return WithNewPartners(known, stored, arrival.ties);
+    if (arrival.tiedBy == TiedBy::SameVersion)
+        return WithTheirChanges(known, stored, arrival);
+    std::vector<OBJRELSTC> received = TellsFormerTies(arrival) ? WithTheirChanges(known, stored, arrival)
+                                                               : FindReceivedRelations(stored, arrival.ties);
+    KeepTakenBack(arrival, stored, known, received);
+    const auto isGivenUp = [&](const OBJRELSTC& tie) {
+        return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
+    };
+    if (std::erase_if(received, isGivenUp) > 0)
+        run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
+    return received;
+}
+
 // What the surveyor tied or untied stays so.
 CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& stored)
 {
-    const bool isUntaken = arrival.taken == Taken::OursAgain, isOfCentre = arrival.tiedBy == TiedBy::Centre;
+    const bool isOfCentre = arrival.tiedBy == TiedBy::Centre;
     std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
     std::vector<OBJRELSTC> received =
-        arrival.tiedBy == TiedBy::OlderColleague ? WithNewPartners(known, stored, arrival.ties)
-        : arrival.tiedBy == TiedBy::SameVersion || (arrival.tiedBy == TiedBy::Colleague && TellsFormerTies(arrival))
-            ? WithTheirChanges(known, stored, arrival)
-            : FindReceivedRelations(stored, arrival.ties);
-    if (arrival.tiedBy == TiedBy::Colleague) {
-        KeepTakenBack(arrival, stored, known, received);
-        const auto isGivenUp = [&](const OBJRELSTC& tie) {
-            return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
-        };
-        if (std::erase_if(received, isGivenUp) > 0)
-            run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
-    }
+        isOfCentre ? FindReceivedRelations(stored, arrival.ties) : FindColleaguesRelations(arrival, stored, known);
     MapObject object = stored;
     std::vector<OBJRELSTC> relations =
-        ReconciledRelations(isUntaken ? KnownBeforeStage(known, received) : known, received, object.Parts().relations);
+        ReconciledRelations(arrival.taken == Taken::OursAgain ? KnownBeforeStage(known, received) : known, received,
+                            object.Parts().relations);
     std::erase_if(relations, [&](const OBJRELSTC& tie) {
         if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
             return false;

@@ -1,5 +1,5 @@
 // Ties the objects of a file when all of them are there. What the surveyor tied or untied stays so; of a colleague's
-// file that tells what he began with, only what he changed comes.
+// file that tells what he began with, only what he changed comes. "Known" are the ties that the centre told last.
 #pragma once
 
 #include "core/exchange/importrun.h"
@@ -33,6 +33,8 @@ private:
     void KeepTakenBack(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& known,
                        std::vector<OBJRELSTC>& received);
     void TellOfReturnedTies(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& relations);
+    std::vector<OBJRELSTC> FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
+                                                   const std::vector<OBJRELSTC>& known);
     std::vector<OBJRELSTC> KnownBeforeStage(std::vector<OBJRELSTC> accepted,
                                             const std::vector<OBJRELSTC>& received) const;
     CQvError Reconcile(const Arrival& arrival, const MapObject& stored);

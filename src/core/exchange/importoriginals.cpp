@@ -1,5 +1,6 @@
 #include "core/exchange/importoriginals.h"
 
+#include "core/database/exportmarks.h"
 #include "core/exchange/fileerrors.h"
 #include "qvcommon/text/codepage.h"
 

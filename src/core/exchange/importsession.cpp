@@ -1,6 +1,7 @@
 #include "core/exchange/importsession.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
 #include "core/database/faults.h"
 #include "core/database/positioncheck.h"
@@ -449,7 +450,7 @@ qv::Result<qv::ImportOutcome> qv::ImportSession::Finish(std::size_t found)
         MarkWhatOthersChanged(run_.database, object);
     run_.database.LinkMovedVertices(run_.joined);
     run_.target.Commit();
-    return Sum(found, untakenNew);
+    return SumUp(found, untakenNew);
 }
 
 CQvError qv::ImportSession::TieRelations()
@@ -496,7 +497,7 @@ void qv::ImportSession::TellOfOthersWork()
                 run_.Tell("Plik nie zawiera powiązań ani dalszych wartości obiektu od innego wykonawcy"_pl, *there);
 }
 
-qv::ImportOutcome qv::ImportSession::Sum(std::size_t found, const std::vector<OBJHANDLE>& untakenNew)
+qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew)
 {
     ReadingReport& report = run_.report;
     if (LacksParts(run_))

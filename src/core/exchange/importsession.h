@@ -1,14 +1,16 @@
-// The road of an object from a file into the job. It reads once through:
+// The road of an object from a file into the job, for all formats. It reads once through:
 //
-//   Store        finds the job's own version of it: none, and it is new (AddNew)
-//   Meet         both have it. Nothing in it is news: the job keeps its own (KeepOurs)
-//   TakeNews     finds the points that it stands on, and hands it on by who made it:
-//     MeetColleague   importcolleague.cpp: what he changed comes together with what the surveyor changed
-//     MeetCentre      importcentre.cpp: the surveyor's work stays, everything else is as the centre says
-//   Finish       when all are there: ties, what only then can be told or go, versions to go back to, marks
+//   Store      looks for the job's own version of it. Where there is none, AddNew stores it
+//   Meet       both have it. Where nothing in it is new to the job, KeepOurs leaves that as it is
+//   TakeNews   finds the points that it stands on. From there on it matters whose version it is:
+//                MeetColleague (importcolleague.cpp) puts what he changed together with what the surveyor changed
+//                MeetCentre (importcentre.cpp) leaves the surveyor's work, and takes everything else from the centre
+//   Finish     all objects are there: ties them, tells what only now can be told, stores the versions to go back to,
+//              and marks what differs from the centre
 //
-// Up to Finish each object has one record, see importarrival.h, and Finish looks at nothing else. What both sides began
-// with is found in commonversion.h, which parts come from whom is decided in core/editing/reconciliation.h.
+// What both began with is found by commonversion.h, and core/editing/reconciliation.h decides part by part which side
+// the job gets it from. What came of it goes into one record for each object, see importarrival.h; the steps of Finish
+// read these, and compare nothing but ties. After an update, sorta/updatesteps.h goes on with what Finish gives.
 #pragma once
 
 #include "core/editing/versionmerge.h"
@@ -82,7 +84,7 @@ private:
     // --- When all are there
     CQvError TieRelations();
     void TellOfOthersWork();
-    ImportOutcome Sum(std::size_t found, const std::vector<OBJHANDLE>& untakenNew);
+    ImportOutcome SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew);
 
     std::optional<CGDatabase::Untracked> untracked_;
     ImportRun run_;
