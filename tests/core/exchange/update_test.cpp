@@ -77,6 +77,17 @@ protected:
         ASSERT_TRUE(target.AddObject(std::move(point)));
     }
 
+    void MakeLineAtCentre(const char* identifier)
+    {
+        MapObject line(*codes->GetCodeByName("GULKSP"));
+        line.EditParts().visible = {{centre.AddVertexPoint({5700100, 6500000}).Index(), {}},
+                                    {centre.AddVertexPoint({5700200, 6500000}).Index(), {}}};
+        for (const auto& [field, value] :
+             {std::pair("_identifier", identifier), {"_version_number", "2"}, {"_counter", "2"}})
+            Set(line, field, value);
+        ASSERT_TRUE(centre.AddObject(std::move(line)));
+    }
+
     void WriteUpdate(const std::string& deleted = {}, const char* time = "2026-12-01 08:00:00")
     {
         WriteUpdateFile(centre, folder / "update.pqv", time, deleted);
@@ -155,6 +166,18 @@ TEST_F(UpdateImport, WhatTheSurveyorKeepsCountsAsTheCentresLatestVersion)
     EXPECT_TRUE(Find("PL.H")->Parts().ownPrimitives) << "what the centre drew is no choice between the two";
 }
 
+TEST_F(UpdateImport, ALineComesInThePlaceOfAPointWhileANewOneIsOnItsWay)
+{
+    for (const char* identifier : {"PL.A", "PL.NEW"})
+        MakeLineAtCentre(identifier);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    for (const char* identifier : {"PL.A", "PL.NEW"}) {
+        ASSERT_EQ(Find(identifier)->Kind(), ObjectKind::Line);
+        EXPECT_EQ(database.GetVertexPoint(Find(identifier)->Parts().visible[1])->position.x, 5700200);
+    }
+}
+
 // He handed in a number and took that back, the centre accepted it and then made something else of the point.
 TEST_F(UpdateImport, APointThatTheSurveyorKeepsWhereTheCentreHasALineGoesIntoTheNextPackage)
 {
@@ -166,17 +189,10 @@ TEST_F(UpdateImport, APointThatTheSurveyorKeepsWhereTheCentreHasALineGoesIntoThe
     setNumber("9");
     setNumber("A");
     database.SetObjectFlags(Find("PL.A")->handle, {}, ObjectFlag::Accepted);
-    MapObject line(*codes->GetCodeByName("GULKSP"));
-    line.EditParts().visible = {{centre.AddVertexPoint({5700100, 6500000}).Index(), {}},
-                                {centre.AddVertexPoint({5700200, 6500000}).Index(), {}}};
-    for (const auto& [field, value] : {std::pair("_identifier", "PL.A"), {"_version_number", "2"}, {"_counter", "2"}})
-        Set(line, field, value);
-    ASSERT_TRUE(centre.AddObject(std::move(line)));
-    AddFromCentre(centre, "D", "1", 5700600); // is on its way into the job when the line comes
+    MakeLineAtCentre("PL.A");
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_TRUE(Find("PL.D"));
     ASSERT_EQ(Find("PL.A")->Kind(), ObjectKind::Point);
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
 }
