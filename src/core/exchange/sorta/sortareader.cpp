@@ -227,22 +227,28 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     return found;
 }
 
+struct Outcome : qv::ImportOutcome
+{
+    CQvError error;
+};
+
 // On failure the database is as it was.
-qv::Result<qv::ImportOutcome> ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy policy,
-                                       qv::OperationHost& host, qv::ReadingLog& log)
+Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy policy, qv::OperationHost& host,
+                 qv::ReadingLog& log)
 {
     qv::ImportSession session(database, std::move(policy), host, log);
     qv::UnknownCounts unknown;
     const qv::Result<std::size_t> found = ReadObjects(database, file, session, host, unknown);
     if (found.IsError())
-        return found.error;
-    qv::Result<qv::ImportOutcome> outcome = session.Finish(found.value);
-    if (outcome.IsError())
+        return {{}, found.error};
+    qv::Result<qv::ImportOutcome> finished = session.Finish(found.value);
+    Outcome outcome{std::move(finished.value), std::move(finished.error)};
+    if (outcome.error.IsError())
         return outcome;
-    outcome.value.isComplete &= found.value > 0 || file.isWhole.get();
+    outcome.isComplete &= found.value > 0 || file.isWhole.get();
     if (!file.isWhole.get())
-        outcome.value.report.fileFault = qv::CoreText(1325);
-    outcome.value.report.unknown = qv::DescribeUnknown(unknown);
+        outcome.report.fileFault = qv::CoreText(1325);
+    outcome.report.unknown = qv::DescribeUnknown(unknown);
     const auto keepAlive = [&host](double) {
         (void)host.Progress(100); // all is read, and the user cannot stop it any more
         return true;
@@ -253,7 +259,7 @@ qv::Result<qv::ImportOutcome> ReadInto(CGDatabase& database, const SortaFile& fi
 }
 
 // The marks tell what still differs from the centre.
-void SettleReceived(CGDatabase& database, qv::ImportOutcome& outcome)
+void SettleReceived(CGDatabase& database, Outcome& outcome)
 {
     const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received), outcome.untaken);
     outcome.report.changed.insert(outcome.report.changed.end(), restored.begin(), restored.end());
@@ -411,11 +417,9 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    qv::Result<qv::ImportOutcome> read =
-        ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
-    if (read.IsError())
-        return read.error.SetErrFileAndLine();
-    qv::ImportOutcome& outcome = read.value;
+    Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
+    if (outcome.error.IsError())
+        return outcome.error.SetErrFileAndLine();
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
     if (erased.IsError())
         return erased.error;
@@ -477,13 +481,12 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
     DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
     job.database->SetJob(data);
-    Result<ImportOutcome> outcome =
-        ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
-    if (outcome.IsError())
+    Outcome outcome = ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
+    if (outcome.error.IsError())
         return fail(std::move(outcome.error));
     ApplyCodeRights(*job.codeRegister, data.rightsLines);
-    job.complete = outcome.value.isComplete;
-    job.report = std::move(outcome.value.report);
+    job.complete = outcome.isComplete;
+    job.report = std::move(outcome.report);
     return job;
 }
 
@@ -508,10 +511,10 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Result<ImportOutcome> outcome = ReadInto(database, file, PolicyForImport(file), host, log);
-    if (outcome.IsError())
+    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
+    if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
-    SettleReceived(database, outcome.value);
+    SettleReceived(database, outcome);
     transaction.Commit();
-    return std::move(outcome.value.report);
+    return std::move(outcome.report);
 }
