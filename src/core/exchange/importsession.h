@@ -9,8 +9,8 @@
 //              and marks what differs from the centre
 //
 // What both began with is found by commonversion.h, and core/editing/reconciliation.h decides part by part which side
-// the job gets it from. What came of it goes into one record for each object, see importarrival.h; the steps of Finish
-// read these, and compare nothing but ties. After an update, sorta/updatesteps.h goes on with what Finish gives.
+// the job gets it from. What came of it stands in one record for each object, see importarrival.h, and Finish goes on
+// from there. For objects of the centre sorta/updatesteps.h has the last word, with what Finish gives.
 #pragma once
 
 #include "core/editing/versionmerge.h"
@@ -54,23 +54,7 @@ public:
     CQvError TakeWaiting();
 
 private:
-    // --- What cannot come
-    // An error ends the import.
-    CQvError Reject(const ImportedObject& imported, const CQvError& error);
-    void LeaveOut(std::string_view reason);
-    void EraseUnwantedPoints();
-
-    // --- New objects
-    const MapObject* FindStored(const MapObject& object);
-    // Its vertices are found then.
-    CQvError Prepare(ImportedObject& imported);
-    bool NormalizesLater() const;
-    VertexPositions PositionsInJob() const;
-    void DropSecondPosition(MapObject& point);
-    CQvError AddNew(ImportedObject& imported, Arrival& arrival);
-    CQvError StoreNew(ImportedObject& imported, Arrival& arrival);
-
-    // --- Objects that the job has already
+    // --- The road of what the job has already
     CQvError Meet(const MapObject& stored, ImportedObject&& imported, Arrival& arrival);
     void KeepOurs(const MapObject& stored, ImportedObject&& imported, Arrival& arrival);
     CQvError TakeNews(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
@@ -78,11 +62,29 @@ private:
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
     CQvError JoinWithColleague(const MapObject& current, const MapObject* common, ImportedObject& imported,
                                Arrival& arrival);
+
+    // --- New objects
+    const MapObject* FindStored(const MapObject& object);
+    CQvError AddNew(ImportedObject& imported, Arrival& arrival);
+    // Its vertices are found then.
+    CQvError Prepare(ImportedObject& imported);
+    bool NormalizesLater() const;
+    VertexPositions PositionsInJob() const;
+    CQvError StoreNew(ImportedObject& imported, Arrival& arrival);
+    void DropSecondPosition(MapObject& point);
+
+    // --- In the place of an object that the job has already
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
 
+    // --- What cannot come
+    // An error ends the import.
+    CQvError Reject(const ImportedObject& imported, const CQvError& error);
+    void LeaveOut(std::string_view reason);
+
     // --- When all are there
     CQvError TieRelations();
+    void EraseUnwantedPoints();
     void TellOfOthersWork();
     ImportOutcome SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew);
 
