@@ -1,5 +1,7 @@
 #include "core/database/spatialgrid.h"
 
+#include "qvcommon/base/hash.h"
+
 #include <bit>
 #include <cmath>
 #include <utility>

@@ -1,6 +1,7 @@
 #include "qvcommon/survey/cutarcs.h"
 
 #include "qvcommon/geometry/arcs.h"
+#include "qvcommon/geometry/tolerances.h"
 #include "qvcommon/geometry/vectors.h"
 
 #include <algorithm>
