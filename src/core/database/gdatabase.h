@@ -311,6 +311,7 @@ public:
     template <typename Visit>
     void ForEachObject(OBJSEL selector, Visit visit, bool withOriginals = false) const;
     std::vector<OBJHANDLE> GetObjectsOfCode(const CODESTC& code) const;
+    std::size_t CountObjectsOfCode(const CODESTC& code) const;
     std::vector<OBJHANDLE> FindByNumber(const CODESTC& code, std::string_view number,
                                         bool previousNumber = false) const;
     std::vector<OBJHANDLE> FindInExtent(const CQvRect& window, OBJSEL selector = OBJSEL::All) const;

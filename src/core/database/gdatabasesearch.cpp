@@ -22,6 +22,12 @@ std::vector<OBJHANDLE> CGDatabase::SearchWithRemoved::GetObjectsOfCode(const COD
     return all;
 }
 
+std::size_t CGDatabase::SearchWithRemoved::CountObjectsOfCode(const CODESTC& code) const
+{
+    const qv::ObjectStore& store = database_.content_->store;
+    return store.ObjectsOfCode(code, true).size() + store.ObjectsOfCode(code, false).size();
+}
+
 std::vector<OBJHANDLE> CGDatabase::SearchWithRemoved::FindByNumber(const CODESTC& code, std::string_view number,
                                                                    bool previousNumber) const
 {

@@ -489,7 +489,7 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
     };
     std::size_t count = 0;
     for (const CODESTC* code : codes)
-        count += content.database.WithRemoved().GetObjectsOfCode(*code).size();
+        count += content.database.WithRemoved().CountObjectsOfCode(*code);
     CQvRect part = Everywhere;
     if (count <= manyObjects) {
         part = content.DeriveAnew(content.ObjectsOf(codes));

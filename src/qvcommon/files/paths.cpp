@@ -72,6 +72,18 @@ fs::path qv::FindWithoutCase(const fs::path& path)
     return folder / name;
 }
 
+fs::path qv::FindFreeName(const fs::path& wanted, const std::function<bool(const fs::path&)>& isTaken)
+{
+    fs::path path = wanted;
+    for (int i = 2; isTaken(path); ++i) {
+        fs::path name = wanted.stem();
+        name += " (" + std::to_string(i) + ")";
+        name += wanted.extension();
+        path.replace_filename(name);
+    }
+    return path;
+}
+
 fs::path qv::ResolvePath(std::string_view text, const fs::path& folder)
 {
     const fs::path path = PathFromText(text);

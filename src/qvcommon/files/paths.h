@@ -4,6 +4,7 @@
 #include <QString>
 
 #include <filesystem>
+#include <functional>
 #include <string>
 #include <string_view>
 
@@ -20,6 +21,10 @@ QString PathToQt(const std::filesystem::path& path);
 // The existing file or folder that differs from `path` at most in letter case. What does not exist keeps its
 // given spelling, below the existing part.
 std::filesystem::path FindWithoutCase(const std::filesystem::path& path);
+
+// "a.txt", "a (2).txt", "a (3).txt" and so on: the first one that is not taken.
+std::filesystem::path FindFreeName(const std::filesystem::path& wanted,
+                                   const std::function<bool(const std::filesystem::path&)>& isTaken);
 
 // What a path written in a file means when that file lies in `folder`. A path with a drive that this system
 // does not have means the file of that name in `folder`: jobs travel together with the files they name.

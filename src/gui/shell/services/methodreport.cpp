@@ -37,12 +37,9 @@ std::filesystem::path ReportOf(const CTesseraDoc& document)
 }
 
 // Another job may have left its report under this name.
-std::filesystem::path OwnName(const std::filesystem::path& wanted)
+std::filesystem::path OwnName(const CTesseraDoc& document)
 {
-    std::filesystem::path name = wanted;
-    for (int i = 2; Exists(name); ++i)
-        name.replace_filename(wanted.stem().string() + " (" + std::to_string(i) + ")" + wanted.extension().string());
-    return name;
+    return qv::FindFreeName(ReportOf(document), Exists);
 }
 
 CQvError Move(const std::filesystem::path& report, const std::filesystem::path& place)
@@ -73,11 +70,11 @@ const std::filesystem::path& ReportOfNameless(CTesseraDoc& document)
 {
     auto& [file, untilNextJob] = document.OfJob<NamelessReport>();
     if (!untilNextJob) {
-        file = OwnName(ReportOf(document));
+        file = OwnName(document);
         untilNextJob = std::make_shared<QObject>();
         QObject::connect(
             &document, &CTesseraDoc::jobFileUsed, untilNextJob.get(),
-            [&document, file] { DisplayError(Move(file, OwnName(ReportOf(document)))); }, Qt::SingleShotConnection);
+            [&document, file] { DisplayError(Move(file, OwnName(document))); }, Qt::SingleShotConnection);
     }
     return file;
 }
