@@ -18,6 +18,7 @@ enum : int
     VerificationPassed = 1,
     VerificationFailed = 2,
     InVerification = 3,
+    ControlPassed = 4,
     NothingHandedIn = 7
 };
 
@@ -60,10 +61,12 @@ CQvError CentreJob::Store(const CentreMap& map) const
 CQvError CentreJob::SetState(int state, const std::string& message) const
 {
     // What follows an accepted stage is the next one.
-    std::string before;
-    static_cast<void>(qv::ReadWholeFile(folder_ / "state.json", before)); // there is none at first
-    const QJsonObject last = QJsonDocument::fromJson(QByteArray::fromStdString(before)).object();
-    const bool isNext = last["state"_L1].toInt() == VerificationPassed && state != VerificationPassed;
+    std::string text;
+    static_cast<void>(qv::ReadWholeFile(folder_ / "state.json", text)); // there is none at first
+    const QJsonObject last = QJsonDocument::fromJson(QByteArray::fromStdString(text)).object();
+    const int before = last["state"_L1].toInt();
+    const bool isNext =
+        (before == VerificationPassed || before == ControlPassed) && state != before && state != ControlPassed;
     QJsonObject fields{{u"code"_s, 0},
                        {u"stage"_s, last["stage"_L1].toInt(1) + (isNext ? 1 : 0)},
                        {u"state"_s, state},
@@ -90,6 +93,12 @@ CQvError CentreJob::Issue(const std::filesystem::path& source, const std::string
 CQvError CentreJob::Receive()
 {
     return SetState(InVerification);
+}
+
+CQvError CentreJob::Pass()
+{
+    const CQvError error = SetState(VerificationPassed);
+    return error.IsError() ? error : qv::WriteWholeFile(folder_ / "passed", "");
 }
 
 CQvError CentreJob::Reject(const std::string& reason)
@@ -121,7 +130,8 @@ CQvError CentreJob::Accept(const std::filesystem::path& package)
     }
     if (CQvError error = Store(map); error.IsError())
         return error;
-    return SetState(VerificationPassed);
+    std::error_code ignored;
+    return SetState(std::filesystem::remove(folder_ / "passed", ignored) ? ControlPassed : VerificationPassed);
 }
 
 CQvError CentreJob::Edit(const std::function<bool(CentreMap& map)>& edit)

@@ -20,6 +20,7 @@ public:
 
     // The stages of a package: an official takes it, then answers.
     CQvError Receive();
+    CQvError Pass(); // the first of two checks: the map gets the package only when it is accepted
     CQvError Accept(const std::filesystem::path& package);
     CQvError Reject(const std::string& reason);
 

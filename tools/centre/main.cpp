@@ -3,7 +3,8 @@
 //     centre FOLDER [serve [PORT]]                      answers until it is stopped
 //     centre FOLDER issue JOB FILE.pqv [PORT]           makes the centre's map, FOLDER/JOB/mapa.pqv, of a saved job
 //     centre FOLDER receive JOB                         the package is being verified
-//     centre FOLDER accept JOB PACKAGE.zip
+//     centre FOLDER pass JOB                            the first of two checks; the map is as it was
+//     centre FOLDER accept JOB PACKAGE.zip              the last check; the map gets the package
 //     centre FOLDER reject JOB [REASON]
 //     centre FOLDER set JOB OBJECT FIELD VALUE          the centre's own edits
 //     centre FOLDER move JOB OBJECT NORTH EAST          by so many metres
@@ -44,6 +45,8 @@ std::optional<CQvError> Act(const QString& action, CentreJob job, const QString&
                          "http://127.0.0.1:" + given.value(1, QLatin1String(usualPort)).toStdString(), FromQt(number));
     if (action == QLatin1String("receive"))
         return job.Receive();
+    if (action == QLatin1String("pass"))
+        return job.Pass();
     if (action == QLatin1String("accept") && !given.isEmpty())
         return job.Accept(given[0].toStdString());
     if (action == QLatin1String("reject"))
@@ -76,8 +79,9 @@ int main(int count, char** arguments)
             return outcome->IsError() ? 1 : 0;
         }
     }
-    std::fputs("centre FOLDER [serve [PORT] | issue JOB FILE [PORT] | receive JOB | accept JOB PACKAGE |\n"
-               "               reject JOB [REASON] | set JOB OBJECT FIELD VALUE | move JOB OBJECT NORTH EAST |\n"
+    std::fputs("centre FOLDER [serve [PORT] | issue JOB FILE [PORT] | receive JOB | pass JOB |\n"
+               "               accept JOB PACKAGE | reject JOB [REASON] | set JOB OBJECT FIELD VALUE | move JOB OBJECT "
+               "NORTH EAST |\n"
                "               delete JOB OBJECT]\n",
                stderr);
     return 2;

@@ -16,12 +16,6 @@ using namespace std::chrono_literals;
 
 constexpr auto timeForDelivery = 12h;
 
-enum : int
-{
-    VerificationPassed = 1,
-    ControlPassed = 4
-};
-
 std::vector<OBJHANDLE> FindMarked(const CGDatabase& database, ObjectFlags marks)
 {
     std::vector<OBJHANDLE> objects;
@@ -71,7 +65,9 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
     if (known.state == JobState::Unknown)
         return reaction;
     const int state = reported.state;
-    if (state == VerificationPassed || state == ControlPassed)
+    if (state == JobState::VerificationPassed)
+        reaction.endsSubmission = isNew; // what it means for the objects the map tells, see passedstage.h
+    else if (state == JobState::ControlPassed)
         reaction.takesExported = reaction.endsSubmission = isNew;
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;

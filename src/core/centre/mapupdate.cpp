@@ -51,9 +51,11 @@ std::optional<qv::CentreState> ReadStateOfTask(const std::filesystem::path& jobF
     return note >> state.stage >> state.state ? std::optional(state) : std::nullopt;
 }
 
-bool IsAcceptance(const qv::CentreState& known, const qv::CentreState& reported)
+// What was asked for before the stage passed does not show what the map has of it.
+bool HasPassedSince(const qv::CentreState& known, const qv::CentreState& reported)
 {
-    return ReactToState(known, reported, {}, {}).takesExported;
+    const bool hasPassed = reported.state == JobState::VerificationPassed || reported.state == JobState::ControlPassed;
+    return hasPassed && ReactToState(known, reported, {}, {}).isNews;
 }
 
 void ForgetTask(const std::filesystem::path& jobFile)
@@ -62,36 +64,45 @@ void ForgetTask(const std::filesystem::path& jobFile)
     std::filesystem::remove(qv::RequestFileOf(jobFile), missing);
 }
 
-// Whether the centre took what it accepted only its map tells: of these objects it sends whatever it has.
-std::string ListObjects(const CGDatabase& database, ObjectFlags accepted)
+// Whether the centre took what it accepted only its map tells: of such objects it sends whatever it has.
+struct ObjectLists
 {
-    std::string list;
+    std::string now;
+    std::string onceAccepted; // what is handed in; empty when nothing is
+};
+
+ObjectLists ListObjects(const CGDatabase& database)
+{
+    ObjectLists lists;
+    bool isHandedIn = false;
+    const auto add = [](std::string& list, std::string_view identifier, std::string_view version,
+                        std::string_view counter) {
+        if (!list.empty())
+            list += '\n';
+        for (const std::string_view piece :
+             {identifier, std::string_view(","), version, std::string_view(","), counter})
+            list += piece;
+    };
     database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        // Up to here both are the same.
+        if (!isHandedIn && object.flags.HasAny(qv::AnyExportedChange)) {
+            isHandedIn = true;
+            lists.onceAccepted = lists.now;
+        }
         const std::string_view identifier = object.ValueOf(SystemField::Identifier),
                                version = object.ValueOf(SystemField::VersionNumber),
                                counter = object.ValueOf(SystemField::Counter);
         if (object.flags.Has(ObjectFlag::Entered) || identifier.empty() || identifier.size() > longestIdentifier ||
             version.empty() || counter.empty())
             return;
-        if (!list.empty())
-            list += '\n';
-        const bool isAccepted = object.flags.HasAny(accepted) || database.IsAccepted(object);
-        for (const std::string_view piece :
-             {identifier, std::string_view(","), isAccepted ? std::string_view("0") : version, std::string_view(","),
-              counter})
-            list += piece;
+        constexpr std::string_view any = "0";
+        const bool isAccepted = database.IsAccepted(object);
+        add(lists.now, identifier, isAccepted ? any : version, counter);
+        if (isHandedIn)
+            add(lists.onceAccepted, identifier,
+                isAccepted || object.flags.HasAny(qv::AnyExportedChange) ? any : version, counter);
     });
-    return list;
-}
-
-bool HasHandedIn(const CGDatabase& database)
-{
-    bool has = false;
-    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        has = object.flags.HasAny(qv::AnyExportedChange);
-        return !has;
-    });
-    return has;
+    return lists;
 }
 
 // Nothing for a name that is none, or that a system keeps for a device.
@@ -164,13 +175,11 @@ bool IsEarlierUpdate(const std::filesystem::path& file, const qv::JobAtCentre& j
 
 std::filesystem::path PlaceFor(const std::filesystem::path& folder, const std::string& name, const qv::JobAtCentre& job)
 {
-    const std::filesystem::path wanted = folder / qv::PathFromText(name);
-    std::filesystem::path path = wanted;
-    std::error_code unreadable; // shows itself when the file is written
-    for (int i = 2;
-         std::filesystem::exists(std::filesystem::symlink_status(path, unreadable)) && !IsEarlierUpdate(path, job); ++i)
-        path = folder / (wanted.stem().string() + " (" + std::to_string(i) + ")" + wanted.extension().string());
-    return path;
+    return qv::FindFreeName(folder / qv::PathFromText(name), [&](const std::filesystem::path& path) {
+        std::error_code unreadable; // shows itself when the file is written
+        return std::filesystem::exists(std::filesystem::symlink_status(path, unreadable)) &&
+               !IsEarlierUpdate(path, job);
+    });
 }
 
 } // namespace
@@ -178,10 +187,11 @@ std::filesystem::path PlaceFor(const std::filesystem::path& folder, const std::s
 qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file)
 {
     const JobData& job = database.GetJob();
+    ObjectLists objects = ListObjects(database);
     return {file,
             {job.serviceAddress, job.jobIdentifier, job.materialCode},
-            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database, {})},
-            HasHandedIn(database) ? ListObjects(database, AnyExportedChange) : std::string(),
+            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), std::move(objects.now)},
+            std::move(objects.onceAccepted),
             LastState(job),
             database.GetRegister().GetOffice()};
 }
@@ -252,7 +262,7 @@ void qv::MapUpdate::AskForChanges()
         return;
     }
     ChangesWish wish = job_.wish;
-    if (!job_.objectsOnceAccepted.empty() && IsAcceptance(job_.state, state_))
+    if (!job_.objectsOnceAccepted.empty() && ReactToState(job_.state, state_, {}, {}).takesExported)
         wish.objects = job_.objectsOnceAccepted;
     service_.RequestChanges(job_.centre, wish, [this](const TaskAnswer& answer) {
         if (answer.code != CentreCode::Done) {
@@ -267,11 +277,10 @@ void qv::MapUpdate::AskForChanges()
     });
 }
 
-// What was asked for before the centre accepted a stage does not show what it took of that.
 std::string qv::MapUpdate::PendingTask() const
 {
     const CentreState asked = ReadStateOfTask(job_.file).value_or(job_.state);
-    return IsAcceptance(asked, state_) ? std::string() : ReadTask(job_.file);
+    return HasPassedSince(asked, state_) ? std::string() : ReadTask(job_.file);
 }
 
 void qv::MapUpdate::Wait(std::chrono::milliseconds time)

@@ -256,6 +256,8 @@ public:
     // The centre is said to have taken what it was handed: later changes count from there. Whether it did only its map
     // tells, see IsAccepted.
     void AcceptExported();
+    // Only these of them, with the plain vertices below them; what is tied to others is not known to be there.
+    void AcceptExported(std::span<const OBJHANDLE> objects);
     // After it was handed in, until it is handed in again. True where nobody knows.
     bool MayBeChangedSince(const MapObject& object, std::string_view part) const;
     ChangedParts CollectChangedSince() const;

@@ -3,6 +3,7 @@
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
+#include "core/database/objectset.h"
 
 #include <algorithm>
 
@@ -282,7 +283,22 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
 
 void CGDatabase::AcceptExported()
 {
+    std::vector<OBJHANDLE> exported;
+    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(qv::AnyExportedChange))
+            exported.push_back(object.handle);
+    });
+    AcceptExported(exported);
+}
+
+void CGDatabase::AcceptExported(std::span<const OBJHANDLE> objects)
+{
     Content& content = *content_;
+    qv::ObjectSet taken(objects);
+    for (const OBJHANDLE object : objects)
+        for (const VERTSTC& vertex : content.store.Find(object)->Parts().Vertices())
+            if (const MapObject* point = GetVertexPoint(vertex); point && point->IsVertexPoint())
+                taken.Insert(point->handle);
     Operation operation = content.Begin();
     // What was tied since the delivery is known only from the partners' versions.
     content.EditRelationsBefore();
@@ -294,7 +310,7 @@ void CGDatabase::AcceptExported()
     };
     std::vector<Accepted> accepted;
     WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(qv::AnyExportedChange))
+        if (object.flags.HasAny(qv::AnyExportedChange) && taken.Contains(object.handle))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
     // What was changed since then still counts from the version before. Plain vertices follow their lines.
@@ -305,8 +321,16 @@ void CGDatabase::AcceptExported()
                                                    : qv::MarksAfter(qv::StageEvent::Accepted, object.flags));
         return isPlain || object.flags.HasAny(AnyChange);
     });
-    for (Accepted& one : accepted)
-        SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);
+    const auto isLeftOut = [&](const OBJRELSTC& tie) {
+        const ObjectFlags flags = content.store.Find(tie.other)->flags;
+        return flags.HasAny(qv::AnyExportedChange) && !flags.Has(ObjectFlag::Accepted);
+    };
+    for (Accepted& one : accepted) {
+        std::vector<OBJRELSTC> relations = content.store.Find(one.object)->Parts().relations;
+        std::erase_if(relations, isLeftOut);
+        std::ranges::copy_if(one.known, std::back_inserter(relations), isLeftOut);
+        SetKnownRelations(one.object, std::move(one.known), std::move(relations));
+    }
     for (const Accepted& one : accepted)
         content.ForgetOriginal(one.object);
     operation.Commit();

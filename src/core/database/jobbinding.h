@@ -15,8 +15,10 @@ struct JobState
     enum : int
     {
         Unknown = 0,
+        VerificationPassed = 1, // the first of two checks; some centres have no other
         VerificationFailed = 2,
         InVerification = 3,
+        ControlPassed = 4,
         ControlFailed = 5,
         InControl = 6,
         NothingHandedIn = 7,

@@ -2,6 +2,7 @@
 
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
+#include "core/exchange/sorta/passedstage.h"
 #include "core/exchange/sorta/updatesteps.h"
 #include "core/register/offices.h"
 #include "gui/centre/centreclient.h"
@@ -321,7 +322,8 @@ QString qv::CentreExchange::TakeCurrent(const std::string& date)
         job.lastUpdate = time;
         place_.Database().SetJob(std::move(job));
     }
-    return ToQt(UntakenText(place_.Database().KeepUntakenNew().size()));
+    CGDatabase& database = place_.Database();
+    return ToQt(UntakenText(database.KeepUntakenNew().size()) + AwaitedText(FindPassed(database).size()));
 }
 
 void qv::CentreExchange::TakeChanges(const MapUpdateOutcome& outcome, bool isForExport)

@@ -30,10 +30,11 @@ TEST(JobStateRules, ReactToEveryStateOnce)
         CQvDateTime submission;
         const char* reaction;
     } cases[] = {
-        {{-1, 0}, {2, 1}, old, "corrected"}, // the first report
-        {{1, 3}, {1, 1}, fresh, "accepted answered corrected"},
+        {{-1, 0}, {2, 1}, old, "corrected"},           // the first report
+        {{1, 3}, {1, 1}, fresh, "answered corrected"}, // its map tells what that means
         {{1, 1}, {1, 1}, none, "corrected"},
-        {{1, 1}, {2, 1}, none, "accepted answered corrected"},
+        {{1, 1}, {2, 1}, none, "answered corrected"},
+        {{1, 1}, {1, 4}, none, "accepted answered corrected"},
         {{1, 3}, {1, 2}, none, "asks answered whole"},
         {{1, 2}, {1, 2}, fresh, "asks"}, // again, until it is corrected
         {{1, 2}, {-1, 2}, none, "asks answered corrected"},

@@ -143,11 +143,15 @@ TEST_F(Update, AsksAnewWhenTheCentreHasAcceptedAStage)
     EXPECT_EQ(centre.wanted, "PL.A,1,5");
     EXPECT_EQ(Run().kind, Kind::Delivered);
     EXPECT_THAT(centre.asked, ElementsAre("state", "file zadanie 7"));
-    leaveRequest();
-    centre.state = {1, 1};
-    EXPECT_EQ(Run().kind, Kind::Delivered);
-    EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7"));
-    EXPECT_EQ(centre.wanted, "PL.A,0,5");
+    // After the first of two checks the map may lack all of it.
+    for (const auto& [state, wanted] : {std::pair(1, "PL.A,1,5"), std::pair(4, "PL.A,0,5")}) {
+        centre.state = {1, 7};
+        leaveRequest();
+        centre.state = {1, state};
+        EXPECT_EQ(Run().kind, Kind::Delivered);
+        EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7"));
+        EXPECT_EQ(centre.wanted, wanted);
+    }
 }
 
 // They would pile up beside the job.

@@ -172,11 +172,15 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));
 
-    // It accepted a stage, but nothing of that is in its map: it was somebody else's.
-    Put("state.json", R"({"code":0,"stage":1,"state":1})");
-    Run(Command::UpdateMap);
-    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("których zmian nie ma w bazie ośrodka: 1."); }));
-    EXPECT_TRUE(flags().Has(ObjectFlag::ChangedExported));
+    // A stage has passed, but nothing of it is in the map: it is on its way, or was somebody else's. After the second
+    // check it will not come any more.
+    for (const auto& [state, news] : {std::pair(1, "nie zawiera jeszcze zmian oddanych obiektów (1)"),
+                                      std::pair(4, "których zmian nie ma w bazie ośrodka: 1.")}) {
+        Put("state.json", R"({"code":0,"stage":1,"state":)" + std::to_string(state) + "}");
+        Run(Command::UpdateMap);
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Told(news); })) << news;
+        EXPECT_TRUE(flags().Has(ObjectFlag::ChangedExported));
+    }
 }
 
 TEST_F(Centre, RejectsAStageAndTakesItAgain)

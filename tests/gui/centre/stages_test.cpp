@@ -296,6 +296,35 @@ TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
     EXPECT_EQ(NumberOf(ofSurveyor), "778");
 }
 
+// Both checks take days, and the map gets the stage only after the second one.
+TEST_F(Stages, OneIsOnItsWayBetweenTwoChecks)
+{
+    const std::vector<std::string> addresses = Addresses();
+    const std::string &numbered = addresses[0], &ofCentre = addresses[1];
+    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+    Number(numbered, "9");
+    const std::string added = Add(numbered);
+    ASSERT_TRUE(Export()) << AllTold();
+    ASSERT_FALSE(office.Pass().IsError());
+    const char *awaited = "nie zawiera jeszcze zmian oddanych obiektów (2)", *untaken = "których zmian nie ma";
+    for (const char* number : {"71", "72"}) {
+        Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", number); });
+        ASSERT_TRUE(Update()) << AllTold();
+        EXPECT_TRUE(Told(awaited)) << AllTold();
+        EXPECT_FALSE(Told(untaken)) << AllTold();
+        EXPECT_EQ(NumberOf(ofCentre), number);
+    }
+    ASSERT_FALSE(office.Accept(package).IsError());
+    Edit([&](CentreMap& map) { return map.SetValue(numbered, "_number", "10"); });
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_FALSE(Told(awaited) || Told(untaken)) << AllTold();
+    EXPECT_TRUE(IsCurrent()) << AllTold();
+    EXPECT_EQ(NumberOf(numbered), "10");
+    EXPECT_EQ(merges, 0);
+    EXPECT_EQ(Data().CountChangedObjects(), 0U);
+    EXPECT_TRUE(qv::CollectChangesForCentre(Data()).IsError()); // nothing is left to hand in
+}
+
 // The centre tells both only that the job's stage is accepted.
 TEST_F(Stages, OfTwoSurveyorsWhoHandInOnlyOneIsAccepted)
 {
@@ -318,7 +347,7 @@ TEST_F(Stages, OfTwoSurveyorsWhoHandInOnlyOneIsAccepted)
     ASSERT_FALSE(office.Accept(other).IsError());
     Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", "72"); });
     ASSERT_TRUE(Update()) << AllTold();
-    EXPECT_TRUE(Told("których zmian nie ma w bazie ośrodka")) << AllTold();
+    EXPECT_TRUE(Told("nie zawiera jeszcze zmian oddanych obiektów")) << AllTold();
     EXPECT_EQ(NumberOf(ofColleague), "71");
     EXPECT_EQ(NumberOf(ofCentre), "72");
     const auto expectOwnWork = [&] {

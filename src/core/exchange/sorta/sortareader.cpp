@@ -1,6 +1,7 @@
 #include "core/attributes/dictionaries.h"
 #include "core/coretext.h"
 #include "core/database/jobbinding.h"
+#include "core/database/objectset.h"
 #include "core/database/scalenames.h"
 #include "core/editing/reconciliation.h"
 #include "core/exchange/cutfile.h"
@@ -10,6 +11,7 @@
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
+#include "core/exchange/sorta/passedstage.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "core/exchange/sorta/updatesteps.h"
 #include "core/exchange/unknowndata.h"
@@ -138,26 +140,57 @@ std::vector<qv::ObjectLines> FindObjects(const SortaFile& file, const CGDatabase
     return objects;
 }
 
+// The job's object of which an update brings another version.
+const MapObject* FindOutdated(const qv::ObjectLines& object, const CGDatabase& database)
+{
+    constexpr int nameField = 4;
+    const MapObject* stored =
+        object.isInJob ? database.FindByIdentifier(GetNumWord(object.text, nameField, ',')) : nullptr;
+    const auto isSame = [&](std::string_view field) {
+        const std::string known = "\nC," + std::string(field) + "=" + std::string(stored->ValueOf(field));
+        const std::size_t there = object.text.find(known);
+        const std::size_t end = there + known.size();
+        return there != std::string_view::npos &&
+               (end == object.text.size() || object.text[end] == '\n' || object.text[end] == '\r');
+    };
+    return stored && isSame(SystemField::Counter) && isSame(SystemField::VersionNumber) ? nullptr : stored;
+}
+
 // Objects that the surveyor changed, and that an update brings in another version.
 std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, const CGDatabase& database)
 {
-    const auto isChangedByBoth = [&](const qv::ObjectLines& object) {
-        constexpr int nameField = 4;
-        const MapObject* stored =
-            object.isInJob ? database.FindByIdentifier(GetNumWord(object.text, nameField, ',')) : nullptr;
-        if (!stored || !qv::HasOwnWork(*stored))
-            return false;
-        return !std::ranges::all_of(
-            std::array<std::string_view, 2>{SystemField::Counter, SystemField::VersionNumber},
-            [&](std::string_view field) {
-                const std::string known = "\nC," + std::string(field) + "=" + std::string(stored->ValueOf(field));
-                const std::size_t there = object.text.find(known);
-                const std::size_t end = there + known.size();
-                return there != std::string_view::npos &&
-                       (end == object.text.size() || object.text[end] == '\n' || object.text[end] == '\r');
-            });
-    };
-    return static_cast<std::size_t>(std::ranges::count_if(objects, isChangedByBoth));
+    return static_cast<std::size_t>(std::ranges::count_if(objects, [&](const qv::ObjectLines& object) {
+        const MapObject* stored = FindOutdated(object, database);
+        return stored && qv::HasOwnWork(*stored);
+    }));
+}
+
+// Of a stage that has passed the first check. Gives whether something of it is there.
+bool AcceptWhatCame(CGDatabase& database, const SortaFile& file)
+{
+    const std::vector<OBJHANDLE> passed = qv::FindPassed(database);
+    if (passed.empty())
+        return false;
+    const qv::ObjectSet stage(passed);
+    const qv::FieldNamesOfCodes names(database.GetRegister());
+    qv::SortaObjectReader reader(database, names, file.kind,
+                                 {database.GetScaleName(), ScaleNameOf(file.header, database)});
+    std::vector<OBJHANDLE> came;
+    bool isThere = false;
+    for (const qv::ObjectLines& lines : FindObjects(file, database))
+        if (const MapObject* stored = FindOutdated(lines, database); stored && stage.Contains(stored->handle)) {
+            came.push_back(stored->handle);
+            isThere = isThere || qv::HasWorkOfStage(database, *stored, reader.Read(lines));
+        }
+    for (const std::string_view identifier : file.header.deleted)
+        if (const MapObject* stored = database.FindByIdentifier(identifier);
+            stored && !stored->active && stage.Contains(stored->handle)) {
+            came.push_back(stored->handle);
+            isThere = true;
+        }
+    if (isThere)
+        database.AcceptExported(came);
+    return isThere;
 }
 
 // Before the first window opens he knows how many may come.
@@ -417,6 +450,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
+    const bool isStageThere = AcceptWhatCame(database, file);
     Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
@@ -424,6 +458,9 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     if (erased.IsError())
         return erased.error;
     SettleReceived(database, outcome);
+    const std::vector<OBJHANDLE> awaited = qv::FindPassed(database);
+    if (isStageThere)
+        outcome.untaken.insert(outcome.untaken.end(), awaited.begin(), awaited.end());
     const std::size_t untaken = qv::NameUntaken(database, outcome.untaken, log);
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
     if (file.header.hasAddresses) {
@@ -438,7 +475,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     transaction.Commit();
     outcome.report.closing = qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
                                                erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "") +
-                             qv::UntakenText(untaken);
+                             qv::UntakenText(untaken) + qv::AwaitedText(isStageThere ? 0 : awaited.size());
     return std::move(outcome.report);
 }
 

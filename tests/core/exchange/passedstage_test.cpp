@@ -1,0 +1,142 @@
+// After the centre's first check only its map tells whether a stage was taken, and whose it was.
+#include "core/centre/jobstaterules.h"
+#include "core/database/jobbinding.h"
+#include "core/editing/objectedit.h"
+#include "qvcommon/text/qttext.h"
+#include "updatefile.h"
+
+#include <gmock/gmock.h>
+
+namespace {
+
+struct Point
+{
+    const char *name, *version, *number;
+    double shift = 0;
+};
+
+struct Case
+{
+    const char* name;
+    int state;
+    std::vector<Point> map;
+    const char *told, *handedIn;
+    const char* number = "9"; // of A
+};
+
+class PassedStage : public JobTest, public testing::WithParamInterface<Case>
+{
+protected:
+    struct Host : qv::SilentHost
+    {
+        void ShowMessage(const CQvError& message) override { told = message.GetMessage(); }
+        bool ChooseVersions(qv::VersionMerge&) override { return isAsked = true; }
+        std::string told;
+        bool isAsked = false;
+    };
+
+    PassedStage()
+    {
+        codes->ResetCodeRights(true);
+        JobData job = database.GetJob();
+        job.serviceAddress = "https://odgik.example";
+        job.materialCode = 7;
+        job.takesUpdates = true;
+        job.stage = 1;
+        job.state = JobState::InVerification;
+        database.SetJob(job);
+        for (const char* name : {"A", "B", "C"})
+            Put(database, name, "1", name);
+    }
+
+    // Numbers tell who changed an object.
+    void Put(CGDatabase& target, const std::string& name, const char* version, const char* number, double shift = 0)
+    {
+        MapObject point(*codes->GetCodeByName("GEPADR"));
+        point.position = {5700000.0 + name[0] + shift, 6500000};
+        for (const auto& [field, value] : {std::pair<const char*, std::string>{"_identifier", "PL." + name},
+                                           {"_version_number", version},
+                                           {"_counter", version},
+                                           {"_modification_date", "2020-01-01"},
+                                           {"_number", number}})
+            Set(point, field, value);
+        const CGDatabase::Untracked fromCentre(target);
+        ASSERT_TRUE(target.AddObject(std::move(point)));
+    }
+
+    // A has another number, B is removed, N is new.
+    void HandIn()
+    {
+        MapObject numbered = *database.FindByIdentifier("PL.A");
+        Set(numbered, "_number", "9");
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
+        ASSERT_FALSE(database.RemoveObject(database.FindByIdentifier("PL.B")->handle).IsError());
+        MapObject added(*codes->GetCodeByName("GEPADR"), {5700500, 6500000});
+        Set(added, "_identifier", "PL.N");
+        ASSERT_TRUE(database.AddObject(std::move(added)));
+        for (const char* name : {"PL.A", "PL.B", "PL.N"})
+            MarkAfter(database, database.FindByIdentifier(name)->handle, qv::StageEvent::HandedIn);
+    }
+
+    void Hear(int state)
+    {
+        const qv::CentreState reported{1, state};
+        ApplyState(database, reported, ReactToState(qv::LastState(database.GetJob()), reported, {}, {}), false);
+    }
+
+    void Update(CGDatabase& centre, const char* time)
+    {
+        centre.SetJob(database.GetJob());
+        WriteUpdateFile(centre, folder / "update.pqv", time, centre.FindByIdentifier("PL.B") ? "" : "I=PL.B");
+        const auto report = qv::ImportFile(database, folder / "update.pqv", user);
+        ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+    }
+
+    // What the next package takes.
+    std::string HandedIn() const
+    {
+        std::string names;
+        database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+            if (object.flags.HasAny(AnyChange | qv::AnyExportedChange))
+                names += object.ValueOf("_identifier").substr(3);
+        });
+        return names;
+    }
+
+    Host user;
+};
+
+} // namespace
+
+TEST_P(PassedStage, CountsAsTakenWhereTheMapHasIt)
+{
+    const Case& one = GetParam();
+    HandIn();
+    Hear(one.state);
+    CGDatabase centre(*codes);
+    for (const Point& point : one.map)
+        Put(centre, point.name, point.version, point.number, point.shift);
+    Update(centre, "2026-12-01 08:00:00");
+    if (*one.told)
+        EXPECT_THAT(ToQt(user.told).toStdString(), testing::HasSubstr(one.told));
+    else
+        EXPECT_THAT(ToQt(user.told).toStdString(), testing::Not(testing::HasSubstr("zmian")));
+    EXPECT_EQ(HandedIn(), one.handedIn);
+    EXPECT_EQ(database.FindByIdentifier("PL.A")->ValueOf("_number"), one.number);
+    EXPECT_FALSE(user.isAsked);
+}
+
+constexpr const char *awaited = "nie zawiera jeszcze zmian oddanych obiektów (3)",
+                     *untaken = "których zmian nie ma w bazie ośrodka: ";
+
+INSTANTIATE_TEST_SUITE_P(
+    , PassedStage,
+    testing::Values(
+        Case{"NotYet", 1, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "2", "7"}}, awaited, "ABN"},
+        Case{"NotYetAndOthersWorkThere", 1, {{"A", "2", "A", 3}, {"B", "1", "B"}, {"C", "1", "C"}}, awaited, "ABN"},
+        Case{"Whole", 1, {{"A", "2", "9"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", ""},
+        Case{"WholeAndCorrected", 1, {{"A", "2", "8"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", "", "8"},
+        Case{"InPart", 1, {{"A", "2", "9"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "BN"},
+        Case{"NotEvenAfterBothChecks", 4, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "ABN"},
+        Case{"WholeAfterBothChecks", 4, {{"A", "2", "9"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", ""}),
+    [](const auto& one) { return one.param.name; });
