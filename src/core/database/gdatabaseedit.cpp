@@ -4,6 +4,7 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/database/geometry.h"
 #include "core/database/groupoccurrences.h"
+#include "core/database/handedindrawing.h"
 #include "core/database/positioncheck.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -75,7 +76,11 @@ void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear
         EditRelationsBefore().erase(object.handle);
     if (set.Has(ObjectFlag::Changed))
         ForgetChangedParts(object);
-    store.SetFlags(object.handle, Settled(object.flags.Without(clear) | set));
+    const ObjectFlags now = Settled(object.flags.Without(clear) | set);
+    const bool isHandedIn = object.IsLive() && set.HasAny(qv::AnyExportedChange) && !now.HasAny(AnyChange);
+    if (isHandedIn && !qv::IsDrawingNoted(job, object))
+        qv::NoteDrawingHandedIn(EditJob(), object);
+    store.SetFlags(object.handle, now);
 }
 
 void CGDatabase::Content::AddFlags(OBJHANDLE handle, ObjectFlags flags)

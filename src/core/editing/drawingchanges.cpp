@@ -19,17 +19,17 @@ auto KeyOf(const SYMBPLACESTC& place)
     return std::tuple(place.scaleName.View(), place.key, place.kind == SYMBPLACESTC::Kind::Hidden);
 }
 
-// Files hold angles in grads, with six decimals.
+// Job files hold angles and sizes with seven digits.
+constexpr double lostInFiles = 1e-6;
+
 bool IsSameAngle(double a, double b)
 {
-    constexpr double smallest = 2e-8;
-    return a == b || std::abs(std::remainder(a - b, 2 * std::numbers::pi)) <= smallest;
+    return a == b || std::abs(std::remainder(a - b, 2 * std::numbers::pi)) <= lostInFiles;
 }
 
 bool IsSameParameter(double a, double b)
 {
-    constexpr double smallest = 2e-8; // one of them is an angle
-    return a == b || std::abs(a - b) <= smallest;
+    return a == b || std::abs(a - b) <= lostInFiles * std::max(1.0, std::abs(a));
 }
 
 // The centre gives places back in whole centimetres, and nobody sees less than that on a map.
@@ -86,6 +86,17 @@ bool HasSame(const PartList<Place>& a, const PartList<Place>& b)
                                    [](const Place& one, const Place& other) { return IsSame(one, other); });
     };
     return std::ranges::all_of(a, isSame) && std::ranges::all_of(b, isSame);
+}
+
+template <typename Place>
+bool HoldsNewOf(const PartList<Place>& places, const PartList<Place>& later, const PartList<Place>& earlier)
+{
+    const auto isIn = [](const PartList<Place>& some, const Place& place) {
+        return std::ranges::any_of(FindAll(some, place), [&](const Place& one) { return IsSame(one, place); });
+    };
+    return std::ranges::any_of(later, [&](const Place& place) {
+        return !IsOwnDrawing(place) && isIn(places, place) && !isIn(earlier, place);
+    });
 }
 
 // What became of the copies that an earlier version has.
@@ -145,6 +156,16 @@ std::vector<Place> Merged(const std::vector<Place>& received, const std::vector<
     return result.empty() && !received.empty() ? current : result;
 }
 
+// Both may have copied a label to the same place.
+void DropCovered(std::vector<DESCPLACESTC>& copies)
+{
+    for (std::size_t i = copies.size(); i-- > 0;)
+        if (std::any_of(copies.begin(), copies.begin() + static_cast<std::ptrdiff_t>(i),
+                        [&](const DESCPLACESTC& one) { return IsSamePlace(one.position, copies[i].position); }))
+            copies.erase(copies.begin() + static_cast<std::ptrdiff_t>(i));
+}
+void DropCovered(std::vector<SYMBPLACESTC>&) {}
+
 template <typename Place>
 std::vector<Place> WithOwn(const PartList<Place>& received, const PartList<Place>& original,
                            const PartList<Place>& current, qv::MovedByBoth movedByBoth)
@@ -160,9 +181,10 @@ std::vector<Place> WithOwn(const PartList<Place>& received, const PartList<Place
             if (!FindAll<Place>(done, place).empty())
                 continue;
             done.push_back(place);
-            std::ranges::copy(
-                Merged(FindAll(received, place), FindAll(original, place), FindAll(current, place), movedByBoth),
-                std::back_inserter(result));
+            std::vector<Place> copies =
+                Merged(FindAll(received, place), FindAll(original, place), FindAll(current, place), movedByBoth);
+            DropCovered(copies);
+            std::ranges::copy(copies, std::back_inserter(result));
         }
     return result;
 }
@@ -187,6 +209,37 @@ bool qv::HasSameDrawing(const MapObject& a, const MapObject& b)
 {
     return HasSame(a.Parts().descriptionPlacements, b.Parts().descriptionPlacements) &&
            HasSame(a.Parts().symbolPlacements, b.Parts().symbolPlacements);
+}
+
+bool qv::HoldsDrawingOf(const MapObject& object, const MapObject& later, const MapObject& earlier)
+{
+    const auto holdsNewOf = [now = object.Parts()](const PartsView& some, const PartsView& others) {
+        return HoldsNewOf(now.descriptionPlacements, some.descriptionPlacements, others.descriptionPlacements) ||
+               HoldsNewOf(now.symbolPlacements, some.symbolPlacements, others.symbolPlacements);
+    };
+    return HasSameDrawing(object, later) ||
+           (holdsNewOf(later.Parts(), earlier.Parts()) && !holdsNewOf(earlier.Parts(), later.Parts()));
+}
+
+MapObject qv::WithFirstPlaces(MapObject original, const MapObject& received, const MapObject& current)
+{
+    for (const DESCPLACESTC& label : current.Parts().descriptionPlacements) {
+        if (!FindAll(original.Parts().descriptionPlacements, label).empty())
+            continue;
+        double nearest = std::numeric_limits<double>::infinity();
+        DESCPLACESTC first = label;
+        first.heightFactor = 0; // as no label has it, so both have changed it
+        for (const DESCPLACESTC& own : FindAll(current.Parts().descriptionPlacements, label))
+            for (const DESCPLACESTC& theirs : FindAll(received.Parts().descriptionPlacements, label))
+                if (const double distance = DistanceBetween(own.position, theirs.position); distance < nearest) {
+                    nearest = distance;
+                    first.position = {(own.position.x + theirs.position.x) / 2,
+                                      (own.position.y + theirs.position.y) / 2};
+                }
+        if (std::isfinite(nearest))
+            original.EditParts().descriptionPlacements.push_back(first);
+    }
+    return original;
 }
 
 MapObject qv::WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,

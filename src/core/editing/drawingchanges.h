@@ -9,6 +9,12 @@
 namespace qv {
 
 bool HasSameDrawing(const MapObject& a, const MapObject& b);
+// `object` has a place from the later version, or lacks one as that does.
+bool HoldsDrawingOf(const MapObject& object, const MapObject& later, const MapObject& earlier);
+// Until somebody moves it, a label stands where its code sets it. Where both have moved it since the original version,
+// that gets a place between the two that lie nearest to each other: all others are copies.
+MapObject WithFirstPlaces(MapObject original, const MapObject& received, const MapObject& current);
+
 enum class MovedByBoth
 {
     StaysOwn,

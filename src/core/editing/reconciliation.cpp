@@ -3,6 +3,8 @@
 #include "core/attributes/attributes.h"
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
+#include "core/database/handedindrawing.h"
+#include "core/database/jobbinding.h"
 #include "core/database/unknownvalues.h"
 #include "core/editing/drawingchanges.h"
 #include "core/editing/objectparts.h"
@@ -167,6 +169,46 @@ bool HasDataAsHandedIn(const CGDatabase& database, const MapObject& current, con
            HasSameData(database, current, received, Rounding);
 }
 
+// Something that he changed before he handed it in, and not since, has come from the centre.
+bool HoldsDataHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& original,
+                       const MapObject& received)
+{
+    const auto isAsHandedIn = [&](std::string_view part) {
+        return !current.flags.HasAny(AnyChange) || !database.MayBeChangedSince(current, part);
+    };
+    if (current.code != original.code && current.code == received.code && isAsHandedIn(SystemField::Code))
+        return true;
+    if (!HasSameShape(database, original, current) && HasSameShape(database, current, received, Rounding) &&
+        isAsHandedIn(ShapePart))
+        return true;
+    const auto missing = qv::CompareAttributes(database, current, received, Rounding);
+    return std::ranges::any_of(qv::CompareAttributes(database, original, current), [&](const AttributeDifference& own) {
+        return !Names(missing, own) && isAsHandedIn(PartOf(own));
+    });
+}
+
+// An update may bring what the centre accepted before the program hears of that; then the object shows it.
+bool IsDrawingAccepted(const CGDatabase& database, const MapObject& current, const MapObject* original,
+                       const MapObject& handedIn, const MapObject& received)
+{
+    if (!original || current.flags.Has(ObjectFlag::Accepted) || !current.flags.HasAny(qv::AnyExportedChange))
+        return true;
+    return !IsRejected(database.GetJob()) && !qv::HasSameDrawing(*original, handedIn) &&
+           (qv::HoldsDrawingOf(received, handedIn, *original) ||
+            HoldsDataHandedIn(database, current, *original, received));
+}
+
+// The version whose labels and symbols both sides began with.
+MapObject FindCommonDrawing(const CGDatabase& database, const MapObject& current, const MapObject* original,
+                            const MapObject& received)
+{
+    if (!current.flags.HasAny(qv::AnyExportedChange) && !database.IsAccepted(current))
+        return original ? qv::WithFirstPlaces(*original, received, current) : MapObject();
+    MapObject handedIn = qv::WithDrawingHandedIn(database, current);
+    const bool isAccepted = IsDrawingAccepted(database, current, original, handedIn, received);
+    return qv::WithFirstPlaces(isAccepted ? std::move(handedIn) : *original, received, current);
+}
+
 // Gives whether he has to choose.
 bool Propose(qv::VersionMerge& merge, const qv::Proposal& proposal)
 {
@@ -303,19 +345,11 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         if (rule.countsFrom != MeetingRule::From::Nothing) {
             const bool isTakenBack = rule.countsFrom == MeetingRule::From::Received;
             SetReasons(result, ReconciledReasons(isTakenBack ? received : *original, received, current));
-            // What the centre accepts was drawn up before it set the labels that are there now.
-            const bool isOvertaken =
-                rule.standing != Standing::Changed && received.Parts().descriptionPlacements.empty();
-            // Labels are handed in alone, or with the data.
-            const bool areLabelsTakenBack =
-                HasSameDrawing(*original, current) && (isOvertaken || current.flags.Has(ObjectFlag::GraphicExported));
-            result = WithOwnDrawing(std::move(result), received, areLabelsTakenBack ? received : *original, current);
         } else {
             SetReasons(result, reasons);
-            // Of a new object that was handed in only the marks tell what he did since.
-            if (current.flags.HasAny(ObjectFlag::Changed | ObjectFlag::Graphic))
-                result = WithOwnDrawing(std::move(result), received, MapObject(), current);
         }
+        result = WithOwnDrawing(std::move(result), received, FindCommonDrawing(database, current, original, received),
+                                current);
         error = database.StoreReceived(stored, std::move(result), known);
     }
     if (error.IsError())

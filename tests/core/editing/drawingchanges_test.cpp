@@ -46,6 +46,7 @@ TEST(DrawingChanges, EachCopyOfALabelStandsForItself)
         {"each took another one out", {100, 200}, {100}, {200}, {200}},
         {"the centre copied it", {100}, {100, 200}, {100}, {100, 200}},
         {"what he copied came back, and he has moved it", {100}, {100, 200}, {100, 210}, {100, 210}},
+        {"both copied it to the same place", {100}, {100, 200}, {110, 200}, {110, 200}},
         {"a new object came back, and he has moved one", {}, {100, 200}, {110, 200}, {110, 200}},
         {"a new object came back, and he has taken one out", {}, {100, 200}, {200}, {200}},
         {"the centre set labels of its own", {}, {100, 200}, {}, {100, 200}},
@@ -60,4 +61,26 @@ TEST(DrawingChanges, EachCopyOfALabelStandsForItself)
     EXPECT_TRUE(qv::HasSameDrawing(WithLabels({100, 200}), WithLabels({200, 100})));
     EXPECT_FALSE(qv::HasSameDrawing(WithLabels({100, 200}), WithLabels({100})));
     EXPECT_FALSE(qv::HasSameDrawing(WithLabels({100, 100, 200}), WithLabels({100, 200, 200})));
+}
+
+TEST(DrawingChanges, BothMoveALabelFromWhereItsCodeSetsIt)
+{
+    using Labels = std::vector<double>;
+    const struct
+    {
+        const char* what;
+        Labels received, current, expected;
+    } cases[] = {
+        {"the centre only", {100, 200}, {}, {100, 200}},
+        {"he only", {}, {110}, {110}},
+        {"both to the same place", {100}, {100}, {100}},
+        {"the centre has copied it, too", {100, 200}, {110}, {110, 200}},
+        {"he has", {200}, {110, 210}, {110, 210}},
+        {"both have", {100, 200}, {110, 220}, {110, 220}},
+    };
+    for (const auto& [what, received, current, expected] : cases) {
+        const MapObject theirs = WithLabels(received), own = WithLabels(current);
+        const MapObject original = qv::WithFirstPlaces(MapObject(), theirs, own);
+        EXPECT_EQ(LabelsOf(qv::WithOwnDrawing(theirs, theirs, original, own)), expected) << what;
+    }
 }

@@ -59,6 +59,7 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
     job.centreSystem = texts.centreSystem;
     job.erasedObjects = texts.erasedObjects;
     job.changedSince = texts.changedSince;
+    job.drawingsHandedIn = texts.drawingsHandedIn;
     job.decisions = texts.decisions;
     for (const std::string& line : texts.optionLines)
         job.optionLines.push_back(NormalizeFileOption(line, codeRegister.GetVersion()));

@@ -1,4 +1,5 @@
 #include "core/database/erasedobjects.h"
+#include "core/database/handedindrawing.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/drawingrecord.h"
 #include "core/exchange/pqf/jobfile.h"
@@ -65,6 +66,7 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.centreSystem = job.centreSystem;
     texts.erasedObjects = qv::CollectErased(database);
     texts.changedSince = database.CollectChangedSince();
+    texts.drawingsHandedIn = qv::CollectDrawingsHandedIn(database);
     texts.decisions = job.decisions;
     texts.registerFile = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), path);
     texts.office = codeRegister.GetOfficeName();

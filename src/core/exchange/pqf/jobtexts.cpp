@@ -23,6 +23,7 @@ enum class Tag : std::uint8_t
     ErasedObjects = 13, // some in each record, since a job may have many
     SurveyorsDecision = 14,
     ChangedSince = 15, // an identifier and, in the next line, a part of the object
+    DrawingHandedIn = 16,
 };
 
 constexpr std::size_t longestText = 255;
@@ -85,6 +86,9 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         if (const std::size_t end = text.find('\n'); end != text.npos)
             texts.changedSince[text.substr(0, end)].insert(text.substr(end + 1));
         break;
+    case Tag::DrawingHandedIn:
+        texts.drawingsHandedIn.insert(std::move(text));
+        break;
     }
 }
 
@@ -142,9 +146,13 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
         some += (some.empty() ? "" : "\n") + identifier;
     }
     add(Tag::ErasedObjects, some);
-    for (const std::string& decision : texts.decisions)
-        if (decision.size() <= longestText)
-            add(Tag::SurveyorsDecision, decision);
+    const auto addAll = [&](Tag tag, const std::set<std::string>& lines) {
+        for (const std::string& line : lines)
+            if (line.size() <= longestText)
+                add(tag, line);
+    };
+    addAll(Tag::SurveyorsDecision, texts.decisions);
+    addAll(Tag::DrawingHandedIn, texts.drawingsHandedIn);
     for (const auto& [identifier, parts] : texts.changedSince) {
         // Of an object without notes everything may be changed, of one with some of them the rest would not be.
         const auto fits = [&](const std::string& part) { return identifier.size() + 1 + part.size() <= longestText; };

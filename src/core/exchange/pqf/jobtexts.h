@@ -24,6 +24,7 @@ struct JobTexts
     std::string centreSystem;
     std::vector<std::string> erasedObjects; // identifiers
     ChangedParts changedSince;
+    std::set<std::string> drawingsHandedIn;
     std::set<std::string> decisions;
 };
 

@@ -4,6 +4,7 @@
 #include "core/database/decisions.h"
 #include "core/database/erasedobjects.h"
 #include "core/database/gdatabase.h"
+#include "core/database/handedindrawing.h"
 #include "core/database/scalenames.h"
 #include "core/exchange/registersearch.h"
 #include "core/register/coderegister.h"
@@ -32,6 +33,7 @@ constexpr std::string_view deletedSection = "SKASOWANE";
 constexpr std::string_view identifiersSection = "IDENTYFIKATORY_OB";
 constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl;        // others pass over it
 constexpr std::string_view decisionsSection = "ROZSTRZYGNIĘCIA"_pl; // likewise
+constexpr std::string_view handedInSection = "PRZEKAZANA_REDAKCJA"; // likewise
 constexpr std::string_view objectsSection = "OBIEKTY";
 
 // --- The options that become data of the job, in the order of the file. One list serves both directions.
@@ -132,7 +134,7 @@ void HeaderParser::Open(std::string_view section, std::size_t line)
     section_ = {};
     for (const std::string_view known :
          {optionsSection, configurationsSection, addressesSection, rightsSection, deletedSection, identifiersSection,
-          erasedSection, decisionsSection, objectsSection})
+          erasedSection, decisionsSection, handedInSection, objectsSection})
         if (qv::EqualNoCase(section, known))
             section_ = known;
     if (section_ == optionsSection)
@@ -177,6 +179,8 @@ void HeaderParser::TakeLine(std::string_view line, std::size_t number)
         header_.erasedInSource.push_back(line.substr(0, qv::LongestIdentifier));
     else if (section_ == decisionsSection)
         header_.decisions.emplace(line);
+    else if (section_ == handedInSection)
+        header_.drawingsHandedIn.emplace(line);
 }
 
 qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
@@ -389,9 +393,12 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     const std::set<std::string> decisions = options.isForCentre   ? std::set<std::string>()
                                             : options.isSelection ? CollectGivenUp(database)
                                                                   : job.decisions;
-    if (!decisions.empty()) {
-        text += OpenSection(decisionsSection);
-        WriteLines(text, {decisions.begin(), decisions.end()});
-    }
+    const std::set<std::string> handedIn =
+        options.isForCentre || options.isSelection ? std::set<std::string>() : CollectDrawingsHandedIn(database);
+    for (const auto& [section, lines] : {std::pair(decisionsSection, &decisions), {handedInSection, &handedIn}})
+        if (!lines->empty()) {
+            text += OpenSection(section);
+            WriteLines(text, {lines->begin(), lines->end()});
+        }
     return text + ErasedObjects(database, options) + OpenSection(objectsSection);
 }

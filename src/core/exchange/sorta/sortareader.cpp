@@ -337,6 +337,7 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     job.lastDecision = header.Value(qv::SortaKey::LastDecision);
     job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
     job.erasedObjects.assign(header.erasedInSource.begin(), header.erasedInSource.end());
+    job.drawingsHandedIn = header.drawingsHandedIn;
     job.decisions = header.decisions;
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
