@@ -6,12 +6,31 @@
 #include <algorithm>
 #include <functional>
 #include <iterator>
+#include <map>
 
 namespace {
 
 bool IsUnknown(const ATTRVALSTC& value)
 {
     return value.field->isUnknown;
+}
+
+bool AreSame(const std::vector<ATTRVALSTC>& some, const std::vector<ATTRVALSTC>& others)
+{
+    return std::ranges::is_permutation(some, others, [](const ATTRVALSTC& one, const ATTRVALSTC& other) {
+        return one.field == other.field && one.occurrence == other.occurrence && one.value == other.value;
+    });
+}
+
+// By the field that they belong to.
+using ValuesOfFields = std::map<std::string_view, std::vector<ATTRVALSTC>>;
+
+ValuesOfFields UnknownFields(const MapObject& object)
+{
+    ValuesOfFields fields;
+    for (const ATTRVALSTC& value : qv::UnknownValues(object))
+        fields[qv::UnknownName(value.field->name).stem].push_back(value);
+    return fields;
 }
 
 // Gives waiting values to their fields.
@@ -103,10 +122,7 @@ std::vector<ATTRVALSTC> qv::UnknownValues(const MapObject& object)
 
 bool qv::HaveSameUnknownValues(const MapObject& a, const MapObject& b)
 {
-    return std::ranges::is_permutation(
-        UnknownValues(a), UnknownValues(b), [](const ATTRVALSTC& one, const ATTRVALSTC& other) {
-            return one.field == other.field && one.occurrence == other.occurrence && one.value == other.value;
-        });
+    return AreSame(UnknownValues(a), UnknownValues(b));
 }
 
 MapObject qv::WithUnknownValuesOf(MapObject object, const MapObject& version)
@@ -117,6 +133,23 @@ MapObject qv::WithUnknownValuesOf(MapObject object, const MapObject& version)
     std::erase_if(values, IsUnknown);
     std::ranges::copy(UnknownValues(version), std::back_inserter(values));
     return object;
+}
+
+MapObject qv::WithJoinedUnknownValues(MapObject object, const MapObject* common, const MapObject& first,
+                                      const MapObject& second)
+{
+    if (!common || first.code != second.code || HaveSameUnknownValues(first, second))
+        return WithUnknownValuesOf(std::move(object), first);
+    ValuesOfFields before = UnknownFields(*common), joined = UnknownFields(first), others = UnknownFields(second);
+    for (const auto& [field, values] : before) // who emptied a field has changed it, too
+        others.try_emplace(field);
+    for (auto& [field, values] : others)
+        if (AreSame(joined[field], before[field]))
+            joined[field] = std::move(values);
+    MapObject version(*first.code);
+    for (const auto& [field, values] : joined)
+        std::ranges::copy(values, std::back_inserter(version.EditParts().attributes));
+    return WithUnknownValuesOf(std::move(object), version);
 }
 
 void qv::SettleUnknownValues(const CGCodeRegister& codes, const CODESTC& code, ObjectParts& parts,

@@ -30,6 +30,10 @@ std::vector<ATTRVALSTC> UnknownValues(const MapObject& object);
 bool HaveSameUnknownValues(const MapObject& a, const MapObject& b);
 // `object` with those of another version of it in place of its own. Another code has no place for them.
 MapObject WithUnknownValuesOf(MapObject object, const MapObject& version);
+// Two versions of what was `common`: each field as the side has it that changed it, for the surveyor may have done so
+// with another code set. Where both did, or nobody knows what both began with, `first` counts.
+MapObject WithJoinedUnknownValues(MapObject object, const MapObject* common, const MapObject& first,
+                                  const MapObject& second);
 
 // Values that wait under such names become those of their fields where the set knows these.
 void SettleUnknownValues(const CGCodeRegister& codes, const CODESTC& code, ObjectParts& parts,

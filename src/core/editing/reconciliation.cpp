@@ -337,6 +337,7 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
+        merge.JoinUnknownValues(original, Version::Received);
         const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
         if (!HasDataAsHandedIn(database, current, merge.GetReceived()) &&
             Propose(merge, Decide(database, merge, original, rule)) && !choose(merge))
@@ -372,9 +373,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     if (theirs.isOlder && (isRemoval || (original && HasSameData(database, *original, current))))
         return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
-    // Only the centre can have changed here what the code set does not know.
-    if (theirs.isOlder || (theirs.before && !HaveSameUnknownValues(*theirs.before, current)))
-        merge.KeepUnknownValues();
+    merge.JoinUnknownValues(theirs.before, theirs.isOlder ? Version::Current : Version::Received);
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,
                            MeetingRule::Asked::ForWhatBothChanged};
     const bool isQuestion = Propose(merge, Decide(database, merge, theirs.before, rule));

@@ -1,7 +1,6 @@
 #include "core/editing/versionmerge.h"
 
 #include "core/attributes/attributes.h"
-#include "core/database/unknownvalues.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/polish.h"
@@ -14,7 +13,7 @@ VersionMerge::VersionMerge(CGDatabase& database, OBJHANDLE current, MapObject re
     : database_(database), current_(*database.GetObjectByHandle(current)), received_(std::move(received)),
       hasEqualGeometry_(HaveEqualGeometry(current_, received_)),
       attributes_(CompareAttributes(database, current_, received_)),
-      relations_(CompareRelations(database, current_, received_))
+      relations_(CompareRelations(database, current_, received_)), unknown_(received_)
 {
     for (const AttributeDifference& difference : attributes_) {
         // Nothing is given up for an empty value.
@@ -110,7 +109,7 @@ bool VersionMerge::Takes(Version version) const
     for (std::size_t i = 0; i < relations_.size(); ++i)
         if (isKept_[i] && relations_[i].version == version)
             return true;
-    return unknown_ == version && !HaveSameUnknownValues(current_, received_);
+    return !HaveSameUnknownValues(unknown_, Of(OtherVersion(version)));
 }
 
 // --- The merged object
@@ -172,7 +171,7 @@ MapObject VersionMerge::Build()
             CopyAttribute(merged, attributes_[i], *side);
     }
     CopyRelations(merged);
-    merged = WithUnknownValuesOf(std::move(merged), Of(unknown_));
+    merged = WithUnknownValuesOf(std::move(merged), unknown_);
     // So that the next update tells by these whether the centre has changed the object again.
     for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         if (const auto value = ObjGetAttrValue(received_, field))

@@ -1,6 +1,7 @@
 // Makes one object of two: the one that the surveyor changed, and the centre's newer version of it.
 #pragma once
 
+#include "core/database/unknownvalues.h"
 #include "core/editing/versioncomparison.h"
 #include "qvcommon/base/result.h"
 
@@ -45,9 +46,12 @@ public:
     // Where the relation takes one object only, the other version's gives way.
     void KeepRelation(std::size_t relation, bool keep);
 
-    // What the code set does not know is no matter of choice: that of the received version counts, unless told
-    // otherwise.
-    void KeepUnknownValues() { unknown_ = Version::Current; }
+    // What the code set does not know is no matter of choice: each side's changes since `common` count. Where both
+    // changed the same, that of `newer` does.
+    void JoinUnknownValues(const MapObject* common, Version newer)
+    {
+        unknown_ = WithJoinedUnknownValues(received_, common, Of(newer), Of(OtherVersion(newer)));
+    }
 
     // Something of the version stays that the other one has otherwise.
     bool Takes(Version version) const;
@@ -78,7 +82,8 @@ private:
     std::vector<Version> sides_; // of the attributes
     std::vector<RelationDifference> relations_;
     std::vector<bool> isKept_;
-    Version code_ = Version::Received, geometry_ = Version::Received, unknown_ = Version::Received;
+    MapObject unknown_; // has these values
+    Version code_ = Version::Received, geometry_ = Version::Received;
     std::vector<OBJHANDLE> madePoints_;
 };
 

@@ -251,6 +251,27 @@ TEST_F(UnknownData, IsNothingThatOtherObjectsGet)
     EXPECT_THAT(PackageOf(job, added), AllOf(HasSubstr("C,LOK=3"), Not(HasSubstr("RFB")), Not(HasSubstr("\nE,"))));
 }
 
+// What the surveyor changed with one set stays when the centre's update meets the job with another one.
+TEST_F(UnknownData, IsJoinedFieldByField)
+{
+    std::optional<qv::OpenedJob> job = OpenWhole("new/job.pqv");
+    MapObject own = Find(*job->database, "PL.B");
+    ASSERT_EQ(SetAttrValue(*job->database, own, "RFB", "g"), SetResult::Stored);
+    ASSERT_FALSE(qv::StoreChanged(*job->database, std::move(own)).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / "old/job.pqf", {}, host).IsError());
+    job = OpenWhole("old/job.pqf");
+
+    const CGDatabase::Untracked ofCentre(database);
+    MapObject house = Find(database, "PL.B");
+    for (const auto& [field, value] : {std::pair("KRG.n", "77"), {"_version_number", "2"}, {"_counter", "2"}})
+        Set(house, field, value);
+    ASSERT_FALSE(database.CommitObjectChange(std::move(house)).IsError());
+    WriteUpdateFile(database, folder / "update.pqv", "2026-12-01 08:00:00");
+    ASSERT_FALSE(qv::ImportFile(*job->database, folder / "update.pqv", user).IsError());
+    EXPECT_TRUE(Find(*job->database, "PL.B").flags.Has(ObjectFlag::Changed));
+    EXPECT_THAT(PackageOf(*job->database, "PL.B"), AllOf(HasSubstr("C,RFB.n=g"), HasSubstr("C,KRG.n=77")));
+}
+
 // The area of a flat is new in the set, the flats are not.
 TEST_F(UnknownData, GoesWithItsRepetition)
 {
