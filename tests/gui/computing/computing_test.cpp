@@ -398,7 +398,7 @@ TEST_F(NetworkInput, TheHeightOfTheTerrainIsInputLikeAnyOther)
     EXPECT_EQ(again.findChild<QLineEdit*>(u"terrainHeight"_s)->text().toDouble(), 600);
 }
 
-TEST_F(NetworkInput, PointsThatAreStoredAgainAreNamedByTheirNumbers)
+TEST_F(NetworkInput, PointsThatAreStoredAgainMoveWithoutDoubles)
 {
     auto& window = OpenNetwork();
     Load(window, Data(1));
@@ -411,22 +411,22 @@ TEST_F(NetworkInput, PointsThatAreStoredAgainAreNamedByTheirNumbers)
     Correct(window, 1, -0.6);
     Adjust(window);
     Store(window);
-    EXPECT_THAT(boxes.texts, Contains(HasSubstr("innym miejscu (4):\n3, 4, 5, 6")));
-    EXPECT_THAT(PlacesOf("3"), SizeIs(2));
-    EXPECT_NEAR(GMVectLen(PlacesOf("3").back(), PlaceOf("3")), 0, 0.02);
-    window.done(QDialog::Rejected);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_THAT(boxes.texts, Contains(HasSubstr("w innym miejscu: 4.\n")));
+    ASSERT_THAT(PlacesOf("3"), SizeIs(1));
+    EXPECT_NEAR(GMVectLen(PlacesOf("3").front(), PlaceOf("3")), 0, 0.02);
+}
 
-    // The next network takes neither of them, and the right one as soon as it stands alone.
+TEST_F(NetworkInput, APointOfTwoPlacesIsTakenFromNeither)
+{
+    const OBJHANDLE wrong = Add({PlaceOf("3").x + 1, PlaceOf("3").y}, "3");
+    Add(PlaceOf("3"), "3");
     auto& next = OpenNetwork();
     Load(next, qv::Format("[PUNKTY STAŁE]\n%s,3,,\n"_pl, code));
     boxes.texts.clear();
     Press(next, "complete");
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("w różnych miejscach: 1")));
     EXPECT_EQ(List(next, "networkRows1").GetDisplayInfo(0, 2).text, "");
-    const std::vector<OBJHANDLE> both =
-        program.Database().FindByNumber(*program.Document().Register().GetCodeByName(code), "3", true);
-    ASSERT_FALSE(program.Database().EraseObject(both.front()).IsError());
+    ASSERT_FALSE(program.Database().EraseObject(wrong).IsError());
     Press(next, "complete");
     EXPECT_NEAR(qv::LeadingReal(List(next, "networkRows1").GetDisplayInfo(0, 2).text), PlaceOf("3").x, 0.02);
 }
