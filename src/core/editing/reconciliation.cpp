@@ -372,6 +372,9 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     const bool isRemoval = current.active && !received.active;
     if (theirs.isOlder && (isRemoval || (original && HasSameData(database, *original, current))))
         return {};
+    // What he handed in has come back from the centre.
+    if (theirs.isOfOlderMap && !received.flags.HasAny(AnyChange) && IsAsHandedIn(database, received, current))
+        return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     merge.JoinUnknownValues(theirs.before, theirs.isOlder ? Version::Current : Version::Received);
     const MeetingRule rule{Standing::Changed, MeetingRule::From::Original, theirs.isOlder,

@@ -38,6 +38,7 @@ struct ColleaguesVersion
     const MapObject* before = nullptr; // what both began with; none where nobody can tell
     // He changed it before the surveyor did: where both changed the same, the surveyor's stays.
     bool isOlder = false;
+    bool isOfOlderMap = false; // the job has a newer version of the centre
 };
 // Puts both works together. `store` gets the result, which may stand on points that go after this; it is not called
 // when the job has all of it already.

@@ -154,7 +154,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
     bool isStored = false, isAsked = false;
     const MapObject received = imported.object;
     const CQvError error = JoinWork(
-        run_.database, current.handle, {received, common, isOlder},
+        run_.database, current.handle, {received, common, isOlder, IsOfOlderMap(received, current, run_.policy.format)},
         [&](VersionMerge& merge) {
             isAsked = true;
             return run_.host.ChooseVersions(merge);
