@@ -126,7 +126,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
     // Some formats have no marks: then it may be anything.
     arrival.mayHaveOldTies =
-        !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::RelationChanged);
+        !run_.policy.format.hasRelationsTwice ||
+        imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported);
     const bool isOlder = CompareDates(imported.object, current) < 0;
     const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
     if (isOlder && !isFirstVersion)
