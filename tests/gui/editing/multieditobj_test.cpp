@@ -4,15 +4,18 @@
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/shell/gquestion.h"
 #include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/test/windows.h"
 
 #include <QAction>
+#include <QApplication>
 #include <QLabel>
 #include <QMenu>
 #include <QPlainTextEdit>
 #include <QTest>
+#include <QTimer>
 
 #include <array>
 
@@ -374,6 +377,48 @@ TEST(MultiEditObjChange, BeginsWithAnObjectThatMayBeChanged)
     const auto described = [&](OBJHANDLE object) { return database.GetLiveObject(object)->ValueOf("KRG.d") == "nowe"; };
     EXPECT_EQ(std::ranges::count_if(objects, described), 2);
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Niezmienione obiekty: 1."));
+}
+
+TEST(MultiEditObjChange, AsksWhereTheOtherStreetHasTheHouseNumberAlready)
+{
+    const qv::test::OwnSettings settings;
+    qv::test::BoxAnswers boxes;
+    boxes.whenAsked = [](const std::string& text) { return text.starts_with("Czy") ? QvButton::Yes : QvButton::Ok; };
+    CTesseraApp program;
+    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+    CGDatabase& database = program.Database();
+    auto add = [&, north = 5701000.0](std::string_view number, std::string_view street) mutable {
+        MapObject address(*program.Document().Register().GetCodeByName("GEPADR"), {++north, 6498000});
+        SetAttrValue(database, address, "_number", number);
+        SetAttrValue(database, address, "MJS.n", "Lipowa Dolina");
+        SetAttrValue(database, address, "ULI.n", street);
+        return database.AddObject(address);
+    };
+    const std::vector<OBJHANDLE> objects = {add("501", "Klonowa"), add("503", "Klonowa"), add("505", "Klonowa")};
+    add("503", "Lipowa");
+
+    OpenMultiEditObj(program, objects);
+    const auto* list = program.Frame().findChild<CGMultiEditObj*>();
+    list->findChild<MultiEditObjList*>()->SelectAllItems();
+    list->findChild<QAction*>(u"edit-object"_s)->trigger();
+    auto* record = list->findChild<CRecordDlg*>();
+    ASSERT_TRUE(record);
+    record->Edit().Change(qv::EditedPart::Values,
+                          [&](MapObject& object) { SetAttrValue(database, object, "ULI.n", "Lipowa"); });
+    QTimer answering;
+    int asked = 0;
+    QObject::connect(&answering, &QTimer::timeout, [&] {
+        if (auto* question = qobject_cast<CGQuestion*>(QApplication::activeModalWidget())) {
+            ++asked;
+            question->done(static_cast<int>(CGQuestion::Answer::Reject));
+        }
+    });
+    answering.start(1);
+    record->accept();
+    QTest::qWait(50);
+    EXPECT_EQ(asked, 1);
+    const auto streetOf = [&](std::size_t i) { return database.GetLiveObject(objects[i])->ValueOf("ULI.n"); };
+    EXPECT_THAT((std::array{streetOf(0), streetOf(1), streetOf(2)}), ElementsAre("Lipowa", "Klonowa", "Lipowa"));
 }
 
 TEST(MultiEditObjKeys, TheJobIsSavedFromTheListToo)

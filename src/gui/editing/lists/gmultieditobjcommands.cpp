@@ -1,5 +1,6 @@
 // What the commands of the list do to the selected objects.
 #include "core/attributes/attributes.h"
+#include "core/attributes/dictionaries.h"
 #include "core/attributes/streets.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/objectset.h"
@@ -50,6 +51,13 @@ bool IsMovedCorner(const CGDatabase& database, OBJHANDLE handle)
     const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
     return original && object->Kind() == ObjectKind::Point && object->position != original->position &&
            !database.WithRemoved().FindObjectsOnPoint(handle).empty();
+}
+
+// Another street may have a house of the same number.
+bool MayDoubleNumbers(const qv::CarriedChanges& changes)
+{
+    return changes.HasNumber() ||
+           std::ranges::any_of(changes.values, [](const auto& value) { return IsAddressField(*value.field); });
 }
 
 CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)
@@ -120,8 +128,8 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
                       .parent = this}) != QvButton::Yes)
         return;
     qv::NumberQuestion question(database, this);
-    const auto accepts = [&](const MapObject& changed) {
-        return changes.HasNumber() ? question.Ask(changed) : CQvError();
+    const auto accepts = [&, mayDouble = MayDoubleNumbers(changes)](const MapObject& changed) {
+        return mayDouble ? question.Ask(changed) : CQvError();
     };
     qv::ReasonCounts refusals;
     Objects addresses;
