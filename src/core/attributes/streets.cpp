@@ -56,22 +56,42 @@ bool IsTiedToStreet(const CGDatabase& database, const MapObject& address)
     });
 }
 
+std::vector<OBJHANDLE> FindAddressesNaming(const CGDatabase& database, const MapObject& street)
+{
+    std::vector<OBJHANDLE> found;
+    for (const auto& code : database.GetRegister().GetCodes())
+        if (code->type == CodeType::Point && database.GetRegister().GetCodeFieldDef(nameOfStreet, code.get()))
+            std::ranges::copy_if(database.GetObjectsOfCode(*code), std::back_inserter(found), [&](OBJHANDLE address) {
+                return IsNamedBy(street, *database.GetLiveObject(address));
+            });
+    return found;
+}
+
 // Addresses without a tie to it: they know the street by a name that none has any more.
 std::vector<OBJHANDLE> FindLeftBehind(const CGDatabase& database, const MapObject& former)
 {
-    std::vector<OBJHANDLE> found;
-    const auto isNamed = [&](const MapObject& address) {
-        return std::ranges::any_of(database.GetObjectsOfCode(*former.code), [&](OBJHANDLE street) {
-            return IsNamedBy(*database.GetLiveObject(street), address);
-        });
-    };
-    for (const auto& code : database.GetRegister().GetCodes())
-        if (code->type == CodeType::Point && database.GetRegister().GetCodeFieldDef(nameOfStreet, code.get()))
-            std::ranges::copy_if(database.GetObjectsOfCode(*code), std::back_inserter(found), [&](OBJHANDLE handle) {
-                const MapObject& address = *database.GetLiveObject(handle);
-                return IsNamedBy(former, address) && !IsTiedToStreet(database, address) && !isNamed(address);
-            });
+    std::vector<OBJHANDLE> found = FindAddressesNaming(database, former);
+    std::erase_if(found, [&](OBJHANDLE handle) {
+        const MapObject& address = *database.GetLiveObject(handle);
+        return IsTiedToStreet(database, address) ||
+               std::ranges::any_of(database.GetObjectsOfCode(*former.code), [&](OBJHANDLE street) {
+                   return IsNamedBy(*database.GetLiveObject(street), address);
+               });
+    });
     return found;
+}
+
+// They got their new name before the street was there, and kept the tie to the former one.
+void TieWaitingAddresses(CGDatabase& database, const MapObject& street)
+{
+    for (const OBJHANDLE handle : FindAddressesNaming(database, street)) {
+        MapObject address = *database.GetLiveObject(handle);
+        const std::vector<OBJRELSTC> relations = address.Parts().relations;
+        qv::FollowNamedStreet(database, MapObject(*address.code, address.position), address);
+        if (!std::ranges::equal(relations, address.Parts().relations) &&
+            !database.CheckObjectRights(address, CodeRight::Edit).IsError())
+            static_cast<void>(database.CommitObjectChange(std::move(address))); // it is there
+    }
 }
 
 } // namespace
@@ -103,6 +123,15 @@ std::vector<OBJHANDLE> qv::FindAddressesNamingOthers(const CGDatabase& database,
             if (std::ranges::find(found, address) == found.end())
                 found.push_back(address);
     return found;
+}
+
+std::vector<OBJHANDLE> qv::SettleAddresses(CGDatabase& database, OBJHANDLE stored, const MapObject& before)
+{
+    const MapObject street = *database.GetLiveObject(stored);
+    const std::string_view name = street.ValueOf(nameOfStreet);
+    if (street.Kind() == ObjectKind::Line && !name.empty() && (!before.code || before.ValueOf(nameOfStreet) != name))
+        TieWaitingAddresses(database, street);
+    return FindAddressesNamingOthers(database, *database.GetLiveObject(stored), before);
 }
 
 void qv::FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address)

@@ -14,6 +14,10 @@ bool LieAtOneStreet(const CGDatabase& database, const MapObject& a, const MapObj
 std::vector<OBJHANDLE> FindAddressesNamingOthers(const CGDatabase& database, const MapObject& street,
                                                  const MapObject& before);
 
+// For every stored object, since it may be a new or renamed street: addresses that name it already are tied to it.
+// Gives those that it has and that name another one, as above.
+std::vector<OBJHANDLE> SettleAddresses(CGDatabase& database, OBJHANDLE stored, const MapObject& before);
+
 // An address that names another street now, or was tied to the namesake in another village, gets the tie to the street
 // that it names, if there is just one. `before` is what it was.
 void FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address);

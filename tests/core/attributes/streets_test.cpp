@@ -128,3 +128,35 @@ TEST_F(Streets, TakeTheAddressesThatNameThem)
     }
     EXPECT_TRUE(database.GetLiveObject(polna)->Parts().relations.empty());
 }
+
+// The names come first where a street is divided, and the new line is drawn afterwards.
+TEST_F(Streets, TakeTheAddressesThatWaitedForThem)
+{
+    const OBJHANDLE house = database.AddObject(Address("1", "Nowa")), other = database.AddObject(Address("2", "Polna")),
+                    away = database.AddObject(Address("1", "Nowa", "Zagórze"_pl)),
+                    untied = database.AddObject(Address("3", "Nowa")),
+                    polna = database.AddObject(Street("Polna", {house, other})),
+                    far = database.AddObject(Street("Polna", {away}, "Zagórze"_pl));
+    const auto tiesOf = [&](OBJHANDLE object) {
+        std::vector<OBJHANDLE> ties;
+        std::ranges::transform(database.GetLiveObject(object)->Parts().relations, std::back_inserter(ties),
+                               &OBJRELSTC::other);
+        return ties;
+    };
+    const OBJHANDLE nowa = database.AddObject(Street("Nowa", {}));
+    using testing::ElementsAre;
+    EXPECT_THAT(qv::SettleAddresses(database, nowa, {}), ElementsAre());
+    EXPECT_THAT(tiesOf(nowa), ElementsAre(house));
+    EXPECT_THAT(tiesOf(polna), ElementsAre(other));
+    EXPECT_THAT(tiesOf(house), ElementsAre(nowa));
+    EXPECT_THAT(tiesOf(away), ElementsAre(far));
+    EXPECT_THAT(tiesOf(untied), ElementsAre());
+
+    // Two pieces of one name: nobody knows which of them he means.
+    MapObject waiting = *database.GetLiveObject(other);
+    Set(waiting, "ULI.n", "Długa"_pl);
+    ASSERT_FALSE(qv::StoreChanged(database, waiting).IsError());
+    database.AddObject(Street("Długa"_pl, {}));
+    qv::SettleAddresses(database, database.AddObject(Street("Długa"_pl, {})), {});
+    EXPECT_THAT(tiesOf(other), ElementsAre(polna));
+}

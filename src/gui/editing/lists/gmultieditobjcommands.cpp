@@ -139,9 +139,7 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
             const MapObject former = object;
             const CQvError refused = qv::CarryOver(database, changes, former.handle, accepts);
             if (!refused.IsError())
-                std::ranges::copy(
-                    qv::FindAddressesNamingOthers(database, *database.GetLiveObject(former.handle), former),
-                    std::back_inserter(addresses));
+                std::ranges::copy(qv::SettleAddresses(database, former.handle, former), std::back_inserter(addresses));
             return refused;
         },
         [&](const CQvError& refusal) {

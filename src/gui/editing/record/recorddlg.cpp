@@ -323,7 +323,7 @@ CQvError CRecordDlg::Commit(qv::ObjectEdit::Outdated outdated)
     const qv::Result<OBJHANDLE> result = edit_.Commit(outdated);
     if (result.IsError())
         return result.error;
-    qv::OfferToRename(Place(), qv::FindAddressesNamingOthers(Database(), edit_.Object(), before), this);
+    qv::OfferToRename(Place(), qv::SettleAddresses(Database(), result.value, before), this);
     if (request_.stored)
         request_.stored(result.value);
     return {};
