@@ -227,6 +227,29 @@ TEST_F(Division, AsksForNoBoundaryPointsWhereUsesOfLandMeet)
                                                    testing::Not(testing::HasSubstr("punktu granicznego"))));
 }
 
+TEST_F(Division, AsksForNoBoundaryPointsInTheWallsOfABuilding)
+{
+    program.Document().Register().ResetCodeRights(true);
+    const CODESTC& code = *program.Document().Register().GetCodeByName("GESBUD");
+    MapObject house(code);
+    house.EditParts().visible = database().GetLiveObject(parcel)->Parts().visible;
+    SetAttrValue(database(), house, "RFB", "m");
+    database().AddObject(qv::Normalized(database(), house));
+    ASSERT_FALSE(database().EraseObject(parcel).IsError());
+    const std::size_t before = database().GetObjectsOfCode(code).size();
+    DrawLine();
+    boxes.texts.clear();
+    boxes.answer = QvButton::Ok;
+    for (int part = 0; part < 2; ++part) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(database().GetObjectsOfCode(code).size(), before + 2);
+    EXPECT_THAT(boxes.texts, testing::Each(testing::Not(testing::HasSubstr("punktu granicznego"))));
+}
+
 // What was typed for the first part of a soil contour is no proposal for the second one.
 TEST_F(Division, OffersWhatTheDividedObjectSaysWhereItIsNoParcel)
 {

@@ -44,7 +44,12 @@ bool LiesInParcels(const CGDatabase& database, const MapObject& area)
 // New corners on which a boundary point should stand, but none does.
 QvPoints2 FindBareCorners(const CGDatabase& database, const MapObject& divided, const std::vector<MapObject>& parts)
 {
-    if (LiesInParcels(database, divided))
+    // A building's walls seldom stand on points of their own.
+    const bool hasPoints = std::ranges::any_of(divided.TopologyVertices(), [&](const VERTSTC& corner) {
+        const MapObject* point = database.GetVertexPoint(corner);
+        return point && !point->IsVertexPoint();
+    });
+    if (LiesInParcels(database, divided) || (!hasPoints && !FindParcelIdentifierField(*divided.code)))
         return {};
     const bool standsOnPoints = std::ranges::any_of(divided.code->vertexCodes, [&](int number) {
         const CODESTC* code = database.GetRegister().GetCodeByNumber(number);
