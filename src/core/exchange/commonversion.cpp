@@ -21,8 +21,8 @@ bool HasDoneNothing(const MapObject& theirs, const MapObject& ours, const qv::Ex
 }
 
 // As far as the two versions, and what each was made from, tell.
-qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
-                           const MapObject* original, const qv::ExchangeFormat& format)
+qv::CommonVersion FindByMarks(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
+                              const MapObject* theirOriginal, const qv::ExchangeFormat& format)
 {
     if (HasDoneNothing(theirs, ours, format))
         return {theirs};
@@ -30,12 +30,12 @@ qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, co
     // update.
     const auto theirMap = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
     const bool isChangedHere = ours.original || ours.flags.Has(ObjectFlag::Accepted);
-    if (original && (theirMap < 0 || (theirMap == 0 && isChangedHere)))
-        return {*original};
+    if (theirOriginal && (theirMap < 0 || (theirMap == 0 && isChangedHere)))
+        return {*theirOriginal};
     if (qv::IsOfOlderMap(theirs, ours, format))
         return {};
-    if (const MapObject* own = database.GetLiveObject(ours.original))
-        return {*own};
+    if (const MapObject* ourOriginal = database.GetLiveObject(ours.original))
+        return {*ourOriginal};
     // Of a new object no version is kept from before the first change.
     if (ours.flags.Has(ObjectFlag::Entered) && (!qv::IsUntouched(ours) || qv::CompareDates(theirs, ours) < 0))
         return {};
@@ -45,11 +45,11 @@ qv::CommonVersion FindTold(const CGDatabase& database, const MapObject& ours, co
 } // namespace
 
 qv::CommonVersion qv::FindCommonVersion(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
-                                        const MapObject* original, const ExchangeFormat& format)
+                                        const MapObject* theirOriginal, const ExchangeFormat& format)
 {
-    CommonVersion common = FindTold(database, ours, theirs, original, format);
-    common.hasGivenUp = common.object && TakeWhatWasGivenUp(database, *common.object, ours, theirs);
-    common.isOurs &= !common.hasGivenUp;
+    CommonVersion common = FindByMarks(database, ours, theirs, theirOriginal, format);
+    common.holdsGivenUp = common.object && TakeWhatWasGivenUp(database, *common.object, ours, theirs);
+    common.isUnchangedHere &= !common.holdsGivenUp;
     return common;
 }
 

@@ -1,5 +1,5 @@
-// What two surveyors of a job, or two copies of it, both began with before each went on with an object by himself.
-// Marks, dates and version numbers of a file, and what its format can say, count here and nowhere else.
+// What two surveyors of a job, or two copies of it, both began with before each went on with an object by himself. Only
+// marks, dates and version numbers tell of that, and what each version was made from, as far as a format can say it.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -13,13 +13,13 @@ namespace qv {
 struct CommonVersion
 {
     std::optional<MapObject> object; // none: nobody can tell
-    bool isOurs = false;             // the job has done nothing to it since
-    bool hasGivenUp = false;         // they still have what the surveyor gave up
+    bool isUnchangedHere = false;    // it is the job's present version
+    bool holdsGivenUp = false;       // theirs still has what the surveyor gave up here
 };
 
-// `original`: what the file says that their version was made from, if it does.
+// `theirOriginal`: what the file says that their version was made from, if it does.
 CommonVersion FindCommonVersion(const CGDatabase& database, const MapObject& ours, const MapObject& theirs,
-                                const MapObject* original, const ExchangeFormat& format);
+                                const MapObject* theirOriginal, const ExchangeFormat& format);
 
 // Which one is the newer version of the centre; nothing where one of them has no number.
 std::optional<std::strong_ordering> CompareVersions(const MapObject& theirs, const MapObject& ours);

@@ -44,7 +44,7 @@ struct Arrival
     Taken taken = Taken::Nothing;
     TiedBy tiedBy = TiedBy::Nobody;
     bool isOfCentre = false;     // what the centre has now; else somebody's work
-    bool isReplaced = false;     // it still has the ties of the version that it replaced
+    bool isReplaced = false;     // it still has the ties of the version that was there before
     bool mayHaveOldTies = false; // a colleague was the last, and may have gone back to them
     std::string_view name;       // in the file
     std::vector<ImportedRelation> ties;

@@ -1,5 +1,5 @@
-// Where an object of the centre meets the one that the job has: the surveyor's work stays, everything else is as the
-// centre says. See reconciliation.h.
+// Where an object of the centre meets the one that the job has, in an update or in a colleague's file that hands it on:
+// the surveyor's work stays, everything else is as the centre says. See reconciliation.h.
 #include "core/attributes/attributes.h"
 #include "core/database/decisions.h"
 #include "core/database/exportmarks.h"
@@ -46,12 +46,11 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     if (CQvError refused = run_.CheckRight(stored, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
         refused.IsError())
         return refused.SetErrFileAndLine();
-    const MapObject* original = run_.database.GetLiveObject(stored.original);
-    const MapObject& known = original ? *original : stored;
-    TakeReasons(run_.database, imported, known);
+    const MapObject& beforeChanges = run_.BeforeChanges(stored);
+    TakeReasons(run_.database, imported, beforeChanges);
     const bool isUntaken = run_.database.IsUntaken(stored, imported.object),
                isAccepted = run_.database.IsAccepted(stored),
-               isNews = !IsAsHandedIn(run_.database, stored, imported.object);
+               isAsHandedIn = IsAsHandedIn(run_.database, stored, imported.object);
     if (!isUntaken)
         TellOfRemoval(run_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
@@ -62,7 +61,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
         MergeObjectData(run_.database, stored.handle, std::move(imported.object), [&](VersionMerge& merge) {
             isAsked = true;
             own = DescribeParts(run_.database, stored);
-            before = DescribeParts(run_.database, known);
+            before = DescribeParts(run_.database, beforeChanges);
             merge.SetTurn(meetings_);
             return run_.host.ChooseVersions(merge);
         });
@@ -71,16 +70,19 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     ++run_.report.loaded;
     arrival.object = there.value;
     arrival.isOfCentre = true;
-    arrival.taken = isUntaken  ? Taken::OursAgain
-                    : !isAsked ? (isNews ? Taken::Theirs : Taken::AsHandedIn)
-                               : (IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Chosen);
+    if (isUntaken)
+        arrival.taken = Taken::OursAgain;
+    else if (isAsked)
+        arrival.taken = IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Chosen;
+    else
+        arrival.taken = isAsHandedIn ? Taken::AsHandedIn : Taken::Theirs;
     arrival.tiedBy = TiedBy::Centre;
     arrival.ties = std::move(imported.relations);
     if (isAccepted)
-        run_.accepted.insert(arrival.object);
+        run_.ofAcceptedStage.insert(arrival.object);
 
     const MapObject& now = *run_.database.GetLiveObject(arrival.object);
-    // It numbers new ones itself.
+    // The centre gives new objects numbers of its own: these replace nothing that he should look at.
     if (isAccepted && arrival.taken == Taken::Theirs && !current.flags.Has(ObjectFlag::Entered))
         run_.TellOfReplacedValues(current, now);
     if (isAsked)

@@ -47,7 +47,54 @@ std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::Im
     return former;
 }
 
-// --- What the surveyor hears
+} // namespace
+
+CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
+{
+    const MapObject current = stored;
+    imported.object = WithWhatFormatLacks(run_, std::move(imported.object), current);
+    if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
+        withoutRelations_.push_back(current.handle);
+
+    // What he began with is only looked at. Points that were made for it alone go again below.
+    const std::vector<OBJHANDLE> pointsOfObject = vertices_.newPoints;
+    const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
+    const std::vector<OBJHANDLE> pointsOfFormer = std::exchange(vertices_.newPoints, pointsOfObject);
+    imported.isOnOtherPoints |= former && former->isOnOtherPoints;
+
+    const CommonVersion common = FindCommonVersion(run_.database, current, imported.object,
+                                                   former ? &former->object : nullptr, run_.policy.format);
+    if (common.holdsGivenUp)
+        run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
+
+    // Some formats have no marks: then it may be anything.
+    arrival.mayHaveOldTies =
+        !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::RelationChanged);
+    const bool isOlder = CompareDates(imported.object, current) < 0;
+    const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
+    if (isOlder && !isFirstVersion)
+        arrival.older = std::make_unique<const ImportedObject>(imported);
+
+    const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
+                                    !HasGivenUpShape(run_.database.GetJob(), current);
+    CQvError error;
+    if (isOlder && !common.object) // nothing tells his work from what the surveyor has changed since
+        KeepOurs(current, std::move(imported), arrival);
+    else if (isOnlyChangedThere)
+        error = StoreOver(current, imported, arrival);
+    else
+        error = JoinWithColleague(current,
+                                  {imported.object, common.object ? &*common.object : nullptr, isOlder,
+                                   IsOfOlderMap(imported.object, current, run_.policy.format)},
+                                  imported, arrival);
+    for (const OBJHANDLE point : pointsOfFormer)
+        run_.database.EraseUnusedVertexPoint(point);
+    return error;
+}
+
+// --- Both have changed it
+
+namespace {
 
 void TellOfJoinedWork(qv::ImportRun& run, const MapObject& current, const MapObject* common, const MapObject& joined,
                       bool isAsked, bool isOnOtherPoints)
@@ -82,8 +129,6 @@ void TellOfWorkTakenBack(qv::ImportRun& run, const MapObject& current, const Map
     run.Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
 }
 
-// --- What he has decided
-
 // The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.
 void NoteDecision(CGDatabase& database, const MapObject& received, const MapObject* common, const MapObject& now)
 {
@@ -107,65 +152,23 @@ void KeepAsDecided(CGDatabase& database, const MapObject& object)
 
 } // namespace
 
-CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
-{
-    const MapObject current = stored;
-    imported.object = WithWhatFormatLacks(run_, std::move(imported.object), current);
-    if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
-        withoutRelations_.push_back(current.handle);
-
-    // The former version is only looked at. Points that were made for it alone go again below.
-    const std::vector<OBJHANDLE> madeForObject = vertices_.made;
-    const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
-    const std::vector<OBJHANDLE> madeForFormer = std::exchange(vertices_.made, madeForObject);
-    imported.isOnOtherPoints |= former && former->isOnOtherPoints;
-
-    const CommonVersion common = FindCommonVersion(run_.database, current, imported.object,
-                                                   former ? &former->object : nullptr, run_.policy.format);
-    if (common.hasGivenUp)
-        run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
-    // Some formats have no marks: then it may be anything.
-    arrival.mayHaveOldTies =
-        !run_.policy.format.hasRelationsTwice ||
-        imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported);
-    const bool isOlder = CompareDates(imported.object, current) < 0;
-    const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
-    if (isOlder && !isFirstVersion)
-        arrival.older = std::make_unique<const ImportedObject>(imported);
-    const bool isOnlyChangedThere =
-        common.isOurs && !isOlder && !imported.isOnOtherPoints && !HasGivenUpShape(run_.database.GetJob(), current);
-    CQvError error;
-    if (isOlder && !common.object)
-        KeepOurs(current, std::move(imported), arrival);
-    else if (isOnlyChangedThere)
-        error = StoreOver(current, imported, arrival);
-    else
-        error = JoinWithColleague(current, common.object ? &*common.object : nullptr, imported, arrival);
-    for (const OBJHANDLE point : madeForFormer)
-        run_.database.EraseUnusedVertexPoint(point);
-    return error;
-}
-
-// `common` is what both began with.
-CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const MapObject* common,
+CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const ColleaguesVersion& theirs,
                                               ImportedObject& imported, Arrival& arrival)
 {
-    const bool isOlder = CompareDates(imported.object, current) < 0;
     const bool isChangedThere = !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::Changed);
     bool isStored = false, isAsked = false;
-    const MapObject received = imported.object;
     const CQvError error = JoinWork(
-        run_.database, current.handle, {received, common, isOlder, IsOfOlderMap(received, current, run_.policy.format)},
+        run_.database, current.handle, theirs,
         [&](VersionMerge& merge) {
             isAsked = true;
             return run_.host.ChooseVersions(merge);
         },
         [&](MapObject joined) {
             isStored = true;
-            TellOfJoinedWork(run_, current, common, joined, isAsked, imported.isOnOtherPoints);
+            TellOfJoinedWork(run_, current, theirs.before, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
-                NoteDecision(run_.database, received, common, joined);
-            if (isOlder && run_.policy.format.hasRelationsTwice) // the surveyor was the last
+                NoteDecision(run_.database, theirs.object, theirs.before, joined);
+            if (theirs.isOlder && run_.policy.format.hasRelationsTwice) // the surveyor was the last
                 arrival.mayHaveOldTies = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);
@@ -174,15 +177,15 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Ma
         return error;
     // The job has all of it already, or the surveyor has chosen his own.
     if (isAsked) {
-        NoteDecision(run_.database, received, common, current);
+        NoteDecision(run_.database, theirs.object, theirs.before, current);
         KeepAsDecided(run_.database, current);
     } else if (isChangedThere) {
-        TellOfWorkTakenBack(run_, current, received);
+        TellOfWorkTakenBack(run_, current, theirs.object);
     }
+    NoteOurs(current, imported, arrival);
     if (run_.policy.format.hasRelations) {
         arrival.tiedBy = TiedBy::Colleague;
         arrival.ties = std::move(imported.relations);
     }
-    KeepOurs(current, std::move(imported), arrival);
     return {};
 }

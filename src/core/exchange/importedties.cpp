@@ -21,56 +21,11 @@ bool Has(const std::vector<OBJRELSTC>& relations, const OBJRELSTC& wanted)
         relations, [&](const OBJRELSTC& one) { return one.relation == wanted.relation && one.other == wanted.other; });
 }
 
-// What the surveyor tied or untied stays so; in everything else the centre is right.
-std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& received,
-                                           const std::vector<OBJRELSTC>& current)
-{
-    std::vector<OBJRELSTC> result;
-    for (const OBJRELSTC& one : current)
-        if (!Has(known, one) && !Has(received, one))
-            result.push_back(one);
-    for (const OBJRELSTC& one : received)
-        if (Has(current, one) || !Has(known, one))
-            result.push_back(one);
-    return result;
-}
-
-// The centre's new tie would be the second one where only one may be, beside a tie that the surveyor made.
-bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie)
-{
-    const auto hasOwn = [&](const MapObject& side) {
-        const std::vector<OBJRELSTC> known = database.GetKnownRelations(side);
-        return std::ranges::any_of(side.Parts().relations, [&](const OBJRELSTC& one) {
-            return one.relation == tie.relation && !Has(known, one);
-        });
-    };
-    return (qv::TakesOnePartner(tie) && hasOwn(object)) ||
-           (qv::PartnerTakesOne(tie) && hasOwn(*database.GetLiveObject(tie.other)));
-}
-
-// He cut or made a tie and took that back: only the mark still tells.
-bool HasTakenTiesBack(const MapObject& object, const std::vector<OBJRELSTC>& known, const std::vector<OBJRELSTC>& now)
-{
-    return object.flags.Has(ObjectFlag::RelationChanged) && std::ranges::is_permutation(known, now);
-}
-
-bool HasReason(const MapObject& object, const qv::ImportedRelation& missing)
-{
-    return std::ranges::any_of(object.Parts().nilReasons, [&](const NILREASONSTC& entry) {
-        return entry.relation && entry.relation->name == missing.name && entry.reason == missing.nilReason;
-    });
-}
-
 } // namespace
 
-bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
+qv::Result<std::vector<OBJHANDLE>> qv::ImportedTies::Tie()
 {
-    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
-           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
-}
-
-CQvError qv::ImportedTies::Tie(std::vector<OBJHANDLE>& partners)
-{
+    std::vector<OBJHANDLE> partners;
     std::size_t done = 0;
     // Others must know what the centre did not take before their ties are compared.
     for (const bool isUntaken : {true, false})
@@ -82,45 +37,44 @@ CQvError qv::ImportedTies::Tie(std::vector<OBJHANDLE>& partners)
             const MapObject* stored = run_.target.GetLiveObject(arrival.object);
             if (!stored)
                 continue;
-            CQvError error =
-                arrival.tiedBy == TiedBy::File ? TieAsInFile(arrival, partners) : Reconcile(arrival, *stored);
-            if (error.IsError())
-                return error.SetErrFileAndLine();
+            if (arrival.tiedBy != TiedBy::File) {
+                if (CQvError error = Reconcile(arrival, *stored); error.IsError())
+                    return error.SetErrFileAndLine();
+                continue;
+            }
+            Result<std::vector<OBJHANDLE>> tied = TieAsInFile(arrival);
+            if (tied.IsError())
+                return tied.error.SetErrFileAndLine();
+            partners.insert(partners.end(), tied.value.begin(), tied.value.end());
         }
-    return {};
+    return partners;
 }
 
-bool qv::ImportedTies::LeadsToSource(const OBJRELSTC& relation) const
-{
-    const MapObject* other = run_.database.GetLiveObject(relation.other);
-    const std::string_view identifier = other ? other->ValueOf(SystemField::Identifier) : std::string_view();
-    return !identifier.empty() && (run_.names.Find(identifier) || run_.policy.objectsOfSource.contains(identifier));
-}
+// --- As the file says
 
-std::optional<OBJRELSTC> qv::ImportedTies::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
+qv::Result<std::vector<OBJHANDLE>> qv::ImportedTies::TieAsInFile(const Arrival& arrival)
 {
-    const CGCodeRegister& codes = run_.database.GetRegister();
-    const RELATIONSTC* relation = codes.GetRelation(wanted.name);
-    const NamedObject* named = run_.names.Find(wanted.other);
-    const MapObject* other = named             ? run_.target.GetLiveObject(named->handle)
-                             : run_.IsUpdate() ? run_.target.FindByIdentifier(wanted.other) // came earlier
-                                               : nullptr;
-    if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
-        other = run_.database.GetLiveVersion(*other);
-    if (!relation || !other)
-        return std::nullopt;
-    const auto isAllowed = [&](bool otherIsFirst) {
-        return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
-                            : codes.IsRelationAllowed(*object.code, *other->code, *relation);
-    };
-    const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(false));
-    return isAllowed(otherIsFirst) ? std::optional(OBJRELSTC{relation, other->handle, otherIsFirst}) : std::nullopt;
+    // The objects of the file carry their marks already; an original version made now would hold half of them.
+    const CGDatabase::Untracked marked(run_.database);
+    std::vector<OBJHANDLE> partners;
+    CQvError error = run_.target.ChangeRelations(arrival.object, [&](MapObject& object) {
+        std::vector<OBJRELSTC> before;
+        if (arrival.isReplaced) {
+            before = object.Parts().relations;
+            std::erase_if(object.EditParts().relations,
+                          [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
+        }
+        partners = AddRelations(object, arrival.ties);
+        if (object.Parts().relations == before)
+            partners.clear(); // they only came back
+    });
+    return {std::move(partners), std::move(error)};
 }
 
 std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
                                                       const std::vector<ImportedRelation>& relations) const
 {
-    std::vector<OBJHANDLE> untouched;
+    std::vector<OBJHANDLE> partners;
     std::vector<OBJRELSTC> entries = object.Parts().relations;
     const auto keyOf = [](const OBJRELSTC& entry) { return std::pair(entry.relation, entry.other); };
     // Counted from 1. Objects that were tied before have left their entries here in an order of their own.
@@ -129,7 +83,7 @@ std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
         placesInFile[keyOf(entry)] = 0;
     for (std::size_t i = 0; i < relations.size(); ++i) {
         const ImportedRelation& wanted = relations[i];
-        if (wanted.nilReason != NILREASON::None) {
+        if (wanted.IsReason()) {
             static_cast<void>(SetNilReason(run_.database, object, wanted.name, wanted.nilReason));
             continue;
         }
@@ -143,48 +97,118 @@ std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
             continue;
         entries.push_back(*entry);
         if (const NamedObject* named = run_.names.Find(wanted.other); named && named->IsAsBefore())
-            untouched.push_back(entry->other);
+            partners.push_back(entry->other);
     }
     std::ranges::stable_sort(entries, {}, [&](const OBJRELSTC& entry) { return placesInFile[keyOf(entry)]; });
     if (entries != object.Parts().relations)
         object.EditParts().relations = std::move(entries);
-    return untouched;
+    return partners;
 }
 
-CQvError qv::ImportedTies::TieAsInFile(const Arrival& arrival, std::vector<OBJHANDLE>& untouched)
+// --- Ties of both sides
+
+// What the surveyor tied or untied stays so; in everything else the centre is right.
+static std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known,
+                                                  const std::vector<OBJRELSTC>& received,
+                                                  const std::vector<OBJRELSTC>& current)
 {
-    // The objects of the file carry their marks already; an original version made now would hold half of them.
-    const CGDatabase::Untracked marked(run_.database);
-    return run_.target.ChangeRelations(arrival.object, [&](MapObject& object) {
-        std::vector<OBJRELSTC> before;
-        if (arrival.isReplaced) {
-            before = object.Parts().relations;
-            std::erase_if(object.EditParts().relations,
-                          [this](const OBJRELSTC& relation) { return LeadsToSource(relation); });
-        }
-        const std::vector<OBJHANDLE> partners = AddRelations(object, arrival.ties);
-        if (object.Parts().relations != before) // else they only came back
-            untouched.insert(untouched.end(), partners.begin(), partners.end());
+    std::vector<OBJRELSTC> result;
+    for (const OBJRELSTC& one : current)
+        if (!Has(known, one) && !Has(received, one))
+            result.push_back(one);
+    for (const OBJRELSTC& one : received)
+        if (Has(current, one) || !Has(known, one))
+            result.push_back(one);
+    return result;
+}
+
+// The centre's new tie would be the second one where only one may be, beside a tie that the surveyor made.
+static bool IsTiedOtherwise(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie)
+{
+    const auto hasOwn = [&](const MapObject& side) {
+        const std::vector<OBJRELSTC> known = database.GetKnownRelations(side);
+        return std::ranges::any_of(side.Parts().relations, [&](const OBJRELSTC& one) {
+            return one.relation == tie.relation && !Has(known, one);
+        });
+    };
+    return (qv::TakesOnePartner(tie) && hasOwn(object)) ||
+           (qv::PartnerTakesOne(tie) && hasOwn(*database.GetLiveObject(tie.other)));
+}
+
+static bool HasReason(const MapObject& object, const qv::ImportedRelation& missing)
+{
+    return std::ranges::any_of(object.Parts().nilReasons, [&](const NILREASONSTC& entry) {
+        return entry.relation && entry.relation->name == missing.name && entry.reason == missing.nilReason;
     });
 }
 
-// Whether the file says if the object has this tie.
-bool qv::ImportedTies::IsInFile(const MapObject& object, const OBJRELSTC& tie) const
+CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& stored)
 {
-    return run_.IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, tie.relation->name)
-                           : LeadsToSource(tie) && (run_.policy.format.hasRelationsTwice || !tie.otherIsFirst);
+    const bool isOfCentre = arrival.tiedBy == TiedBy::Centre;
+    std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
+    std::vector<OBJRELSTC> received =
+        isOfCentre ? FindReceivedRelations(stored, arrival.ties) : FindColleaguesRelations(arrival, stored, known);
+    MapObject object = stored;
+    std::vector<OBJRELSTC> relations =
+        ReconciledRelations(arrival.taken == Taken::OursAgain ? KnownBeforeStage(known, received) : known, received,
+                            object.Parts().relations);
+    std::erase_if(relations, [&](const OBJRELSTC& tie) {
+        if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
+            return false;
+        run_.log.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s, relacja „%s”."_pl,
+                            isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", run_.NameOf(stored), tie.relation->name));
+        return true;
+    });
+    if (arrival.tiedBy == TiedBy::Colleague)
+        TellOfReturnedTies(arrival, stored, relations);
+    const PartList<OBJRELSTC> now = object.Parts().relations;
+    bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
+    if (isChanged)
+        object.EditParts().relations = std::move(relations);
+    for (const ImportedRelation& missing : arrival.ties)
+        if (missing.IsReason() && !HasReason(object, missing))
+            isChanged |= SetNilReason(run_.database, object, missing.name, missing.nilReason) != SetResult::Refused;
+    std::optional<CGDatabase::Untracked> fromCentre;
+    if (isOfCentre)
+        fromCentre.emplace(run_.database);
+    if (isChanged)
+        if (CQvError error = run_.database.CommitObjectChange(std::move(object), ChangeDate::AsGiven); error.IsError())
+            return error;
+    if (isOfCentre)
+        run_.database.SetKnownRelations(arrival.object, std::move(known), std::move(received));
+    else if (isChanged)
+        run_.touched.push_back(arrival.object);
+    return {};
 }
 
-std::vector<OBJRELSTC> qv::ImportedTies::FindReceivedRelations(const MapObject& object,
-                                                               const std::vector<ImportedRelation>& relations) const
+// Of an object that the centre did not take. Ties that the surveyor made or cut were handed in with both objects.
+std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC> accepted,
+                                                          const std::vector<OBJRELSTC>& received) const
 {
-    std::vector<OBJRELSTC> received = run_.database.GetKnownRelations(object);
-    std::erase_if(received, [&](const OBJRELSTC& entry) { return IsInFile(object, entry); });
-    for (const ImportedRelation& wanted : relations)
-        if (wanted.nilReason == NILREASON::None)
-            if (const auto entry = FindRelation(object, wanted);
-                entry && IsInFile(object, *entry) && !Has(received, *entry))
-                received.push_back(*entry);
+    const auto isOfStage = [this](const OBJRELSTC& tie) { return run_.ofAcceptedStage.contains(tie.other); };
+    std::erase_if(accepted, isOfStage);
+    std::ranges::copy_if(received, std::back_inserter(accepted), isOfStage);
+    return accepted;
+}
+
+// --- What a colleague tied or cut
+
+// The ties that a colleague's object brings, without those that the surveyor has taken back.
+std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
+                                                                 const std::vector<OBJRELSTC>& known)
+{
+    if (arrival.tiedBy == TiedBy::OlderColleague)
+        return WithNewPartners(known, stored, arrival.ties);
+    if (arrival.tiedBy == TiedBy::SameVersion)
+        return WithTheirChanges(known, stored, arrival);
+    std::vector<OBJRELSTC> received = TellsFormerTies(arrival) ? WithTheirChanges(known, stored, arrival)
+                                                               : FindReceivedRelations(stored, arrival.ties);
+    KeepTakenBack(arrival, stored, known, received);
+    const auto isGivenUp = [&](const OBJRELSTC& tie) {
+        return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
+    };
+    if (std::erase_if(received, isGivenUp) > 0)
+        run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
     return received;
 }
 
@@ -194,27 +218,6 @@ bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
     return run_.policy.format.hasRelationsTwice && (!arrival.mayHaveOldTies || !run_.former.IsEmpty());
 }
 
-// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
-// have its original version in the file.
-std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival& arrival) const
-{
-    if (const ImportedObject* original = run_.former.Find(arrival.name))
-        return original->relations;
-    // Of objects that the centre does not have nobody can tell.
-    const auto isNew = [&](OBJHANDLE object) {
-        return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
-    };
-    if (isNew(arrival.object))
-        return {};
-    std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
-    for (const ImportedRelation& tie : arrival.ties) {
-        const NamedObject* other = run_.names.Find(tie.other);
-        if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
-            before.push_back(tie);
-    }
-    return before;
-}
-
 // Ties that the surveyor has taken back stay so, although the other one has them still.
 std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
                                                           const Arrival& arrival)
@@ -222,7 +225,7 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
     const auto find = [&](const std::vector<ImportedRelation>& told) {
         std::vector<OBJRELSTC> ties;
         for (const ImportedRelation& wanted : told)
-            if (const auto tie = wanted.nilReason == NILREASON::None ? FindRelation(object, wanted) : std::nullopt)
+            if (const auto tie = !wanted.IsReason() ? FindRelation(object, wanted) : std::nullopt)
                 ties.push_back(*tie);
         return ties;
     };
@@ -246,6 +249,27 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
     return relations;
 }
 
+// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
+// have its original version in the file.
+std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival& arrival) const
+{
+    if (const ImportedObject* original = run_.former.Find(arrival.name))
+        return original->relations;
+    // Of objects that the centre does not have nobody can tell.
+    const auto isNew = [&](OBJHANDLE object) {
+        return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
+    };
+    if (isNew(arrival.object))
+        return {};
+    std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
+    for (const ImportedRelation& tie : arrival.ties) {
+        const NamedObject* other = run_.names.Find(tie.other);
+        if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
+            before.push_back(tie);
+    }
+    return before;
+}
+
 // An old version tells of the ties to objects that the file has brought now.
 std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                                          const std::vector<ImportedRelation>& told) const
@@ -255,6 +279,13 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> 
             if (const auto entry = FindRelation(object, wanted); entry && !Has(relations, *entry))
                 relations.push_back(*entry);
     return relations;
+}
+
+// He cut or made a tie and took that back: only the mark still tells.
+static bool HasTakenTiesBack(const MapObject& object, const std::vector<OBJRELSTC>& known,
+                             const std::vector<OBJRELSTC>& now)
+{
+    return object.flags.Has(ObjectFlag::RelationChanged) && std::ranges::is_permutation(known, now);
 }
 
 // A tie that only one of the two has tells nothing of who was the last: the surveyor's stay as they are, and he is
@@ -307,71 +338,57 @@ void qv::ImportedTies::TellOfReturnedTies(const Arrival& arrival, const MapObjec
     }
 }
 
-// Of an object that the centre did not take. Ties that the surveyor made or cut were handed in with both objects.
-std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC> accepted,
-                                                          const std::vector<OBJRELSTC>& received) const
-{
-    const auto isOfStage = [this](const OBJRELSTC& tie) { return run_.accepted.contains(tie.other); };
-    std::erase_if(accepted, isOfStage);
-    std::ranges::copy_if(received, std::back_inserter(accepted), isOfStage);
-    return accepted;
-}
+// --- What the file says of an object
 
-// The ties that a colleague's object brings, without those that the surveyor has taken back.
-std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
-                                                                 const std::vector<OBJRELSTC>& known)
+std::vector<OBJRELSTC> qv::ImportedTies::FindReceivedRelations(const MapObject& object,
+                                                               const std::vector<ImportedRelation>& relations) const
 {
-    if (arrival.tiedBy == TiedBy::OlderColleague)
-        return WithNewPartners(known, stored, arrival.ties);
-    if (arrival.tiedBy == TiedBy::SameVersion)
-        return WithTheirChanges(known, stored, arrival);
-    std::vector<OBJRELSTC> received = TellsFormerTies(arrival) ? WithTheirChanges(known, stored, arrival)
-                                                               : FindReceivedRelations(stored, arrival.ties);
-    KeepTakenBack(arrival, stored, known, received);
-    const auto isGivenUp = [&](const OBJRELSTC& tie) {
-        return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
-    };
-    if (std::erase_if(received, isGivenUp) > 0)
-        run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
+    std::vector<OBJRELSTC> received = run_.database.GetKnownRelations(object);
+    std::erase_if(received, [&](const OBJRELSTC& entry) { return IsInFile(object, entry); });
+    for (const ImportedRelation& wanted : relations)
+        if (!wanted.IsReason())
+            if (const auto entry = FindRelation(object, wanted);
+                entry && IsInFile(object, *entry) && !Has(received, *entry))
+                received.push_back(*entry);
     return received;
 }
 
-// What the surveyor tied or untied stays so.
-CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& stored)
+bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view relation)
 {
-    const bool isOfCentre = arrival.tiedBy == TiedBy::Centre;
-    std::vector<OBJRELSTC> known = run_.database.GetKnownRelations(stored);
-    std::vector<OBJRELSTC> received =
-        isOfCentre ? FindReceivedRelations(stored, arrival.ties) : FindColleaguesRelations(arrival, stored, known);
-    MapObject object = stored;
-    std::vector<OBJRELSTC> relations =
-        ReconciledRelations(arrival.taken == Taken::OursAgain ? KnownBeforeStage(known, received) : known, received,
-                            object.Parts().relations);
-    std::erase_if(relations, [&](const OBJRELSTC& tie) {
-        if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
-            return false;
-        run_.log.Add(Format("%s powiązał inaczej obiekt powiązany w tej robocie: %s, relacja „%s”."_pl,
-                            isOfCentre ? "Ośrodek"_pl : "Inny wykonawca", run_.NameOf(stored), tie.relation->name));
-        return true;
-    });
-    if (arrival.tiedBy == TiedBy::Colleague)
-        TellOfReturnedTies(arrival, stored, relations);
-    const PartList<OBJRELSTC> now = object.Parts().relations;
-    bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
-    if (isChanged)
-        object.EditParts().relations = std::move(relations);
-    for (const ImportedRelation& missing : arrival.ties)
-        if (missing.IsReason() && !HasReason(object, missing))
-            isChanged |= SetNilReason(run_.database, object, missing.name, missing.nilReason) != SetResult::Refused;
-    std::optional<CGDatabase::Untracked> fromCentre;
-    if (isOfCentre)
-        fromCentre.emplace(run_.database);
-    if (isChanged)
-        if (CQvError error = run_.database.CommitObjectChange(std::move(object), ChangeDate::AsGiven); error.IsError())
-            return error;
-    if (isOfCentre)
-        run_.database.SetKnownRelations(arrival.object, std::move(known), std::move(received));
-    else if (isChanged)
-        run_.joined.push_back(arrival.object);
-    return {};
+    return !(code == "GESMSC" && (relation == "Adresy w miejscowości"_pl || relation == "Ulice w miejscowości"_pl)) &&
+           !(code == "GELULI" && relation == "Adresy przy ulicy"_pl);
+}
+
+// Whether the file says if the object has this tie.
+bool qv::ImportedTies::IsInFile(const MapObject& object, const OBJRELSTC& tie) const
+{
+    return run_.IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, tie.relation->name)
+                           : LeadsToSource(tie) && (run_.policy.format.hasRelationsTwice || !tie.otherIsFirst);
+}
+
+bool qv::ImportedTies::LeadsToSource(const OBJRELSTC& relation) const
+{
+    const MapObject* other = run_.database.GetLiveObject(relation.other);
+    const std::string_view identifier = other ? other->ValueOf(SystemField::Identifier) : std::string_view();
+    return !identifier.empty() && (run_.names.Find(identifier) || run_.policy.objectsOfSource.contains(identifier));
+}
+
+std::optional<OBJRELSTC> qv::ImportedTies::FindRelation(const MapObject& object, const ImportedRelation& wanted) const
+{
+    const CGCodeRegister& codes = run_.database.GetRegister();
+    const RELATIONSTC* relation = codes.GetRelation(wanted.name);
+    const NamedObject* named = run_.names.Find(wanted.other);
+    const MapObject* other = named             ? run_.target.GetLiveObject(named->handle)
+                             : run_.IsUpdate() ? run_.target.FindByIdentifier(wanted.other) // came earlier
+                                               : nullptr;
+    if (other && other->flags.Has(ObjectFlag::Original)) // goes by the same name
+        other = run_.database.GetLiveVersion(*other);
+    if (!relation || !other)
+        return std::nullopt;
+    const auto isAllowed = [&](bool otherIsFirst) {
+        return otherIsFirst ? codes.IsRelationAllowed(*other->code, *object.code, *relation)
+                            : codes.IsRelationAllowed(*object.code, *other->code, *relation);
+    };
+    const bool otherIsFirst = wanted.otherIsFirst.value_or(!isAllowed(false));
+    return isAllowed(otherIsFirst) ? std::optional(OBJRELSTC{relation, other->handle, otherIsFirst}) : std::nullopt;
 }

@@ -3,6 +3,7 @@
 #pragma once
 
 #include "core/exchange/importrun.h"
+#include "qvcommon/base/result.h"
 
 namespace qv {
 
@@ -11,33 +12,39 @@ class ImportedTies
 public:
     explicit ImportedTies(ImportRun& run) : run_(run) {}
 
-    // Of all that has arrived. `partners` gets the objects at the other end that the file did not change itself.
-    CQvError Tie(std::vector<OBJHANDLE>& partners);
+    // All that has arrived. Gives the objects at the other ends that the file did not change itself.
+    Result<std::vector<OBJHANDLE>> Tie();
     // The same for one object.
     std::vector<OBJHANDLE> AddRelations(MapObject& object, const std::vector<ImportedRelation>& relations) const;
 
 private:
-    bool LeadsToSource(const OBJRELSTC& relation) const;
-    // Nothing when the other object or the relation is unknown, or when the register forbids it.
-    std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
-    CQvError TieAsInFile(const Arrival& arrival, std::vector<OBJHANDLE>& untouched);
-    bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
-    std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
-                                                 const std::vector<ImportedRelation>& relations) const;
+    Result<std::vector<OBJHANDLE>> TieAsInFile(const Arrival& arrival);
+
+    // --- Ties of both sides
+    CQvError Reconcile(const Arrival& arrival, const MapObject& stored);
+    std::vector<OBJRELSTC> KnownBeforeStage(std::vector<OBJRELSTC> accepted,
+                                            const std::vector<OBJRELSTC>& received) const;
+
+    // --- What a colleague tied or cut
+    std::vector<OBJRELSTC> FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
+                                                   const std::vector<OBJRELSTC>& known);
     bool TellsFormerTies(const Arrival& arrival) const;
-    std::vector<ImportedRelation> FindFormerTies(const Arrival& arrival) const;
     std::vector<OBJRELSTC> WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
                                             const Arrival& arrival);
+    std::vector<ImportedRelation> FindFormerTies(const Arrival& arrival) const;
     std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                            const std::vector<ImportedRelation>& told) const;
     void KeepTakenBack(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& known,
                        std::vector<OBJRELSTC>& received);
     void TellOfReturnedTies(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& relations);
-    std::vector<OBJRELSTC> FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
-                                                   const std::vector<OBJRELSTC>& known);
-    std::vector<OBJRELSTC> KnownBeforeStage(std::vector<OBJRELSTC> accepted,
-                                            const std::vector<OBJRELSTC>& received) const;
-    CQvError Reconcile(const Arrival& arrival, const MapObject& stored);
+
+    // --- What the file says of an object
+    std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
+                                                 const std::vector<ImportedRelation>& relations) const;
+    bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
+    bool LeadsToSource(const OBJRELSTC& relation) const;
+    // Nothing when the other object or the relation is unknown, or when the register forbids it.
+    std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
 
     ImportRun& run_;
 };

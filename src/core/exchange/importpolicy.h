@@ -48,6 +48,8 @@ struct ImportPolicy
 
     // Marks and vertices are good as they stand in the file.
     bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }
+    // What comes differs from what the centre has, also where a colleague changed it.
+    bool BringsChanges() const { return !TakesAsItIs() || road == ImportRoad::Colleague; }
 };
 
 } // namespace qv

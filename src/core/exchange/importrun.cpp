@@ -6,6 +6,12 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
+const MapObject& qv::ImportRun::BeforeChanges(const MapObject& stored) const
+{
+    const MapObject* original = database.GetLiveObject(stored.original);
+    return original ? *original : stored;
+}
+
 void qv::ImportRun::Note(Arrival&& arrival)
 {
     if (arrival.taken != Taken::Nothing)
@@ -53,7 +59,7 @@ std::string qv::ImportRun::NameOf(const MapObject& object) const
 void qv::ImportRun::Tell(std::string_view what, const MapObject& object)
 {
     log.Add(Format("%s: %s.", what, NameOf(object)));
-    named.insert(object.handle);
+    toCheck.insert(object.handle);
 }
 
 void qv::ImportRun::TellOfReplacedValues(const MapObject& before, const MapObject& now)

@@ -21,6 +21,8 @@ struct ImportRun
     bool IsUpdate() const { return policy.road == ImportRoad::Centre; }
     // What somebody else made of the job, or has of his own.
     bool IsOfOthers() const { return !IsUpdate() && policy.road != ImportRoad::NewJob; }
+    // The version from before the first change here; the object itself, where there was none.
+    const MapObject& BeforeChanges(const MapObject& stored) const;
     // Whatever the next objects and the last steps have to know of it.
     void Note(Arrival&& arrival);
     // They are stored: the indexes of the job need the memory.
@@ -40,13 +42,14 @@ struct ImportRun
     ReadingLog& log;
     ImportTarget target{database, !policy.TakesAsItIs()};
     ImportedNames names;
-    std::vector<Arrival> arrivals; // in the order of the file
-    bool isComplete = true;        // no object of the file is missing
-    FormerVersions former;
-    std::set<OBJHANDLE> unwantedPoints; // erased here once, but others may stand on them
-    std::vector<OBJHANDLE> joined;      // the work of others came to them
-    std::set<OBJHANDLE> named;          // in the log, for the surveyor to look at
-    std::set<OBJHANDLE> accepted;       // until this update; some of these the centre did not take
+    std::vector<Arrival> arrivals;    // in the order of the file
+    bool isComplete = true;           // no object of the file is missing
+    FormerVersions former;            // what objects of the file were made from, as far as it tells
+    std::set<OBJHANDLE> erasedPoints; // erased here for good, and back only for lines that may stand on them
+    // The work of others came to these, or stands on them: their marks follow when all objects are there.
+    std::vector<OBJHANDLE> touched;
+    std::set<OBJHANDLE> ofAcceptedStage; // until this update; some of these the centre did not take
+    std::set<OBJHANDLE> toCheck;         // the log tells the surveyor to look at them
     ReadingReport report;
 };
 

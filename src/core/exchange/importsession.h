@@ -1,16 +1,19 @@
 // The road of an object from a file into the job, for all formats. It reads once through:
 //
 //   Store      looks for the job's own version of it. Where there is none, AddNew stores it
-//   Meet       both have it. Where nothing in it is new to the job, KeepOurs leaves that as it is
+//   Meet       both have it. Where the file tells nothing new (importnews.h), KeepOurs leaves that as it is
 //   TakeNews   finds the points that it stands on. From there on it matters whose version it is:
 //                MeetColleague (importcolleague.cpp) puts what he changed together with what the surveyor changed
-//                MeetCentre (importcentre.cpp) leaves the surveyor's work, and takes everything else from the centre
-//   Finish     all objects are there: ties them, tells what only now can be told, stores the versions to go back to,
-//              and marks what differs from the centre
+//                MeetCentre (importcentre.cpp) leaves the surveyor's work, and takes everything else from the centre,
+//                also where a colleague's file hands that on
+//   Finish     (importfinish.cpp) all objects are there: ties them, tells what only now can be told, stores the
+//              versions to go back to, and marks what differs from the centre
 //
 // What both began with is found by commonversion.h, and core/editing/reconciliation.h decides part by part which side
 // the job gets it from. What came of it stands in one record for each object, see importarrival.h, and Finish goes on
 // from there. For objects of the centre sorta/updatesteps.h has the last word, with what Finish gives.
+//
+// New objects wait outside of the job until something needs them there, and go into it all at once: see importtarget.h.
 #pragma once
 
 #include "core/editing/versionmerge.h"
@@ -25,6 +28,7 @@
 namespace qv {
 
 class OperationHost;
+struct ColleaguesVersion;
 
 struct ImportOutcome
 {
@@ -45,11 +49,13 @@ public:
     void Expect(std::size_t objects);
     // How many of them the surveyor changed, too, and the centre sends anew.
     void ExpectMeetings(std::size_t objects) { meetings_.count = objects; }
-    // An object that cannot be taken is logged and left out; an error ends the import. Points go first.
+    // An object that cannot be taken is logged and left out; an error ends the import. Points go first: a line is left
+    // out, or stands on a plain vertex, where its point comes later.
     CQvError Store(ImportedObject&& imported);
     // `found`: the objects of the file. Without this call the database takes everything back.
     Result<ImportOutcome> Finish(std::size_t found);
-    // For readers with rules of their own. What the job itself must answer comes after TakeWaiting.
+    // For readers with rules of their own. It knows of the waiting objects, too; the database itself only after
+    // TakeWaiting.
     const ImportTarget& Job() const { return run_.target; }
     CQvError TakeWaiting();
 
@@ -57,51 +63,55 @@ private:
     // --- The road of what the job has already
     CQvError Meet(const MapObject& stored, ImportedObject&& imported, Arrival& arrival);
     void KeepOurs(const MapObject& stored, ImportedObject&& imported, Arrival& arrival);
+    void NoteOurs(const MapObject& stored, const ImportedObject& imported, Arrival& arrival);
     CQvError TakeNews(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
-    CQvError MeetCentre(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
     CQvError MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
-    CQvError JoinWithColleague(const MapObject& current, const MapObject* common, ImportedObject& imported,
+    CQvError JoinWithColleague(const MapObject& current, const ColleaguesVersion& theirs, ImportedObject& imported,
                                Arrival& arrival);
-
-    // --- New objects
-    const MapObject* FindStored(const MapObject& object);
-    CQvError AddNew(ImportedObject& imported, Arrival& arrival);
-    // Its vertices are found then.
-    CQvError Prepare(ImportedObject& imported);
-    bool NormalizesLater() const;
-    VertexPositions PositionsInJob() const;
-    CQvError StoreNew(ImportedObject& imported, Arrival& arrival);
-    void DropSecondPosition(MapObject& point);
+    CQvError MeetCentre(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
 
     // --- In the place of an object that the job has already
     CQvError StoreOver(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
     CQvError ReplaceOtherKind(const MapObject& stored, ImportedObject& imported, Arrival& arrival);
 
+    // --- New objects
+    const MapObject* FindStored(const MapObject& object);
+    CQvError AddNew(ImportedObject& imported, Arrival& arrival);
+    CQvError StoreNew(ImportedObject& imported, Arrival& arrival);
+    void DropSecondPosition(MapObject& point);
+
+    // --- Shapes
+    CQvError FindVertices(ImportedObject& imported);
+    bool NormalizesWaiting() const;
+    VertexPositions PositionsInJob() const;
+
     // --- What cannot come
     // An error ends the import.
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
+    void LeaveOutErased();
 
     // --- When all are there
     CQvError TieRelations();
-    void EraseUnwantedPoints();
+    void EraseUnneededPoints();
     void TellOfOthersWork();
     ImportOutcome SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew);
 
-    std::optional<CGDatabase::Untracked> untracked_;
+    std::optional<CGDatabase::Untracked> untracked_; // where nothing that comes is a change
     ImportRun run_;
     ImportVertices vertices_{run_};
     ImportedTies ties_{run_};
     PointTwins twins_{run_.target};
-    // Of an update: lines still stand on them until their own new versions have come.
-    std::vector<ImportedObject> formerPoints_;
+    // Of an update: points that the centre has made lines or areas of. Other lines still stand on them until their own
+    // new versions have come.
+    std::vector<ImportedObject> noLongerPoints_;
     std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
     // New or changed, and the format says nothing of their relations: they may lack some.
     std::vector<OBJHANDLE> withoutRelations_;
     VersionMerge::Turn meetings_;
     std::map<std::string, std::size_t> droppedPositions_; // second ones, by their system
     ReasonCounts refusals_;
-    bool isPartInJob_ = false; // of the objects of the file
+    bool areAllWaiting_ = true; // the objects of the file, so that their ties can wait with them
 };
 
 } // namespace qv

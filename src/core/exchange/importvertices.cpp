@@ -52,7 +52,7 @@ static bool EndsOnObjects(const MapObject& line)
 
 CQvError qv::ImportVertices::Resolve(ImportedObject& imported)
 {
-    made.clear();
+    newPoints.clear();
     const CODESTC& code = *imported.object.code;
     // What the centre sends may not be left out.
     const bool endsOnObjects = !run_.IsUpdate() && EndsOnObjects(imported.object);
@@ -76,11 +76,11 @@ CQvError qv::ImportVertices::Resolve(ImportedObject& imported)
     return {};
 }
 
-void qv::ImportVertices::EraseMade()
+void qv::ImportVertices::EraseNewPoints()
 {
-    for (const OBJHANDLE point : made)
+    for (const OBJHANDLE point : newPoints)
         run_.target.EraseNewPoint(point);
-    made.clear();
+    newPoints.clear();
 }
 
 qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex, const CODESTC& user,
@@ -91,12 +91,12 @@ qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex,
     const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
     OBJHANDLE point = named.handle;
     // The centre may have put another one in the place of a point that is gone here.
-    if (!point || run_.unwantedPoints.contains(point))
+    if (!point || run_.erasedPoints.contains(point))
         if (const OBJHANDLE there = FindPointAt(vertex, user, allowsVertexPoints))
             point = there;
     if (point) {
         if (run_.IsOfOthers() && !run_.target.GetLiveObject(point)->active)
-            run_.joined.push_back(point); // maybe it is needed again
+            run_.touched.push_back(point); // maybe it is needed again
         return VERTSTC{point.Index(), vertex.flags};
     }
     const CODESTC* code = ChooseVertexCode(vertex, user);
@@ -139,7 +139,7 @@ OBJHANDLE qv::ImportVertices::FindPointAt(const ImportedVertex& vertex, const CO
         const bool isWrongSort = point.IsVertexPoint()
                                      ? !allowsVertexPoints || (run_.policy.format.trustsNames && !vertex.point.empty())
                                      : run_.policy.format.trustsNames && vertex.point.empty();
-        if (!isWrongSort && !run_.unwantedPoints.contains(point.handle) && HasHeight(point, vertex.height, samePlace))
+        if (!isWrongSort && !run_.erasedPoints.contains(point.handle) && HasHeight(point, vertex.height, samePlace))
             best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
     });
     return std::get<OBJHANDLE>(best);
@@ -186,6 +186,6 @@ qv::Result<VERTSTC> qv::ImportVertices::MakePoint(const ImportedVertex& vertex, 
     if (isCounted)
         ++run_.report.loaded;
     else if (isNew)
-        made.push_back(handle);
+        newPoints.push_back(handle);
     return VERTSTC{handle.Index(), vertex.flags};
 }

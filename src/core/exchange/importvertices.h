@@ -13,10 +13,9 @@ public:
 
     CQvError Resolve(ImportedObject& imported);
 
-    // They are of no use without the object.
-    void EraseMade();
-
-    std::vector<OBJHANDLE> made; // plain ones, for the object that is being stored
+    // Plain ones that were made for the object that is being stored. Where it does not come, they are of no use.
+    std::vector<OBJHANDLE> newPoints;
+    void EraseNewPoints();
 
 private:
     struct NamedPoint
