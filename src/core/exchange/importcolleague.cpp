@@ -56,7 +56,6 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
         withoutRelations_.push_back(current.handle);
 
-    // What he began with is only looked at. Points that were made for it alone go again below.
     const std::vector<OBJHANDLE> pointsOfObject = vertices_.newPoints;
     const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
     const std::vector<OBJHANDLE> pointsOfFormer = std::exchange(vertices_.newPoints, pointsOfObject);
@@ -87,8 +86,10 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
                                   {imported.object, common.object ? &*common.object : nullptr, isOlder,
                                    IsOfOlderMap(imported.object, current, run_.policy.format)},
                                   imported, arrival);
-    for (const OBJHANDLE point : pointsOfFormer)
-        run_.database.EraseUnusedVertexPoint(point);
+    // What he began with was only looked at, and the surveyor may have kept his own shape.
+    for (const std::vector<OBJHANDLE>& points : {pointsOfObject, pointsOfFormer})
+        for (const OBJHANDLE point : points)
+            run_.database.EraseUnusedVertexPoint(point);
     return error;
 }
 

@@ -436,6 +436,36 @@ TEST_F(UpdateImport, ADecisionHoldsWhenTheSameFileComesAgain)
     }
 }
 
+TEST_F(UpdateImport, AShapeThatTheSurveyorDeclinesLeavesNoPoints)
+{
+    for (const char* file : {"colleague.pqv", "colleague.stq"}) {
+        const CGDatabase::Transaction takenBack(database);
+        MapObject line = Shape("GULKSP", {AddCorner(5700100, 6500000), AddCorner(5700200, 6500000)});
+        Set(line, "_identifier", "PL.L");
+        Set(line, "_version_number", "2");
+        Set(line, "_counter", "2");
+        std::optional<CGDatabase::Untracked> fromCentre(database);
+        ASSERT_TRUE(database.AddObject(std::move(line)));
+        fromCentre.reset();
+        const auto moveEnd = [&](double y, const char* date) {
+            MapObject moved = *Find("PL.L");
+            moved.EditParts().visible[1].point = AddCorner(5700200, y).Index();
+            Set(moved, "_modification_date", date);
+            ASSERT_FALSE(database.CommitObjectChange(std::move(moved), ChangeDate::AsGiven).IsError());
+        };
+        {
+            const CGDatabase::Transaction ofColleague(database);
+            moveEnd(6500020, "2026-12-02");
+            ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+        }
+        moveEnd(6500010, "2026-12-01");
+        user.keepsOwn = true;
+        ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+        EXPECT_EQ(database.GetVertexPoint(Find("PL.L")->Parts().visible[1])->position.y, 6500010) << file;
+        EXPECT_TRUE(database.WithRemoved().FindPointsNear({5700200, 6500020}, 0.1).empty()) << file;
+    }
+}
+
 // He cut the colleague's tie, who still has it and changes only the other end.
 TEST_F(UpdateImport, ATieThatComesBackAfterItWasCutIsNamed)
 {
