@@ -175,12 +175,16 @@ public:
                                                                       : std::nullopt;
     }
 
-    // Whatever the point has of this height follows, so that H and the cover never contradict each other.
-    void Correct(MapObject& point, const MapObject& measured, const REGISTERDATA_STC& record) const
+    // Whatever the point has of this height follows, so that H and the cover never contradict each other. A bottom that
+    // came without a name has one from now on: the list would give its height to the cover when it is stored again.
+    void Correct(MapObject& point, const MapObject& measured, REGISTERDATA_STC& record) const
     {
-        for (const std::string_view field : CorrectedHeights(point, record))
+        const std::span<const std::string_view> fields = CorrectedHeights(point, record);
+        for (const std::string_view field : fields)
             if (!point.ValueOf(field).empty() || !measured.ValueOf(field).empty())
                 Set(point, field, record.h);
+        if (fields.data() == bottomHeights)
+            record.heightSource = RegisterHeight::Lower;
     }
 
 private:

@@ -268,7 +268,8 @@ TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThemOrNoOtherOneIsNear)
         manhole.heightSource = one.source;
         qv::Observations records{manhole};
         EXPECT_THAT(qv::FindPointsOfMap(database, records).corrected, SizeIs(one.isCorrection)) << one.wanted;
-        qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .replaceHeights = true});
+        for (int times = 0; times < 2; ++times) // the rest of the list is stored later
+            qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .replaceHeights = true});
         const auto found = FindPointsByName(database, "12", "USPPRE");
         ASSERT_THAT(found, SizeIs(1));
         const MapObject& point = *database.GetLiveObject(found[0]);
