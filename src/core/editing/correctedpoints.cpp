@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <functional>
+#include <limits>
 #include <numeric>
 #include <set>
 
@@ -79,8 +80,8 @@ const MapObject* qv::FindMisplaced(const CGDatabase& database, const MapObject& 
     if (number.empty())
         return nullptr;
     const MapObject *nearest = nullptr, *namesake = nullptr;
-    double least = database.GetSettings().checkPrecision;
-    bool isAmbiguous = false;
+    constexpr double none = std::numeric_limits<double>::infinity();
+    double least = database.GetSettings().checkPrecision, apart = none, others = none;
     for (const OBJHANDLE handle : database.FindByNumber(*computed.code, number, isPrevious)) {
         const MapObject& point = *database.GetLiveObject(handle);
         if (point.ValueOf(field) != number) // the index takes small and capital letters as one
@@ -89,13 +90,16 @@ const MapObject* qv::FindMisplaced(const CGDatabase& database, const MapObject& 
             nearest = &point;
             least = distance;
         } else if (MayShareNumbers(database, point, computed)) {
-            isAmbiguous = namesake != nullptr;
-            namesake = &point;
+            others = std::min(others, std::max(apart, distance));
+            if (distance < apart) {
+                namesake = &point;
+                apart = distance;
+            }
         }
     }
     if (nearest)
         return least > same ? nearest : nullptr;
-    return isAmbiguous ? nullptr : namesake;
+    return apart < others / 2 ? namesake : nullptr;
 }
 
 bool qv::CorrectedPoints::Add(const MapObject& point, const CQvPoint2& to)

@@ -11,8 +11,9 @@
 
 namespace qv {
 
-// The point that a computed one means, by code and number, when the map has it in another place. None when several
-// could be meant: each village has its own 115. One that the centre has accepted is given, too, but stays where it is.
+// The point that a computed one means, by code and number, when the map has it in another place. Of several the one
+// that lies clearly nearer: numbers may begin again each day, and each village has its own 115. One that the centre has
+// accepted is given, too, but stays where it is.
 const MapObject* FindMisplaced(const CGDatabase& database, const MapObject& computed);
 
 struct MisplacedPoint

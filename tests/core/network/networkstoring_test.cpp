@@ -155,9 +155,12 @@ TEST_F(CorrectedNetwork, LeavesTogetherWhatCannotMove)
     const OBJHANDLE received = AddDownloaded(theirs, "P9");
     EXPECT_THAT(store({Stone("5", 92, 91)}).refused, SizeIs(1));
     EXPECT_FALSE(Get(received).original);
-    // Of two that are called the same neither is chosen.
-    AddStone("6", At(300, 0));
-    EXPECT_THAT(store({Stone("6", 95, 95)}).skipped, ElementsAre("6"));
+    // Of two that are called the same the one that lies clearly nearer is meant, else neither.
+    points["7"] = AddStone("7", At(300, 0));
+    AddStone("7", At(300, 100));
+    EXPECT_THAT(store({Stone("7", 300, 10)}).moved, ElementsAre("7"));
+    EXPECT_EQ(PlaceOf("7"), At(300, 10));
+    EXPECT_THAT(store({Stone("7", 300, 50)}).skipped, ElementsAre("7"));
 }
 
 // The centre reads the class, not the error itself.
