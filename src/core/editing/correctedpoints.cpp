@@ -37,11 +37,16 @@ CQvError FindFault(const CGDatabase& database, OBJHANDLE object)
     return CheckObjectDefinition(database, *database.GetLiveObject(object), AnalysisPart::Geometry).error;
 }
 
+std::string NameOf(const CGDatabase& database, const MapObject& object)
+{
+    const std::string name = database.GetObjectName(object);
+    return object.code->description + (name.empty() ? "" : " " + name);
+}
+
 CQvError KeptBy(const CGDatabase& database, OBJHANDLE object, const CQvError& error)
 {
-    const MapObject& user = *database.GetLiveObject(object);
-    return CQvError(qv::Format("Punkt pozostał na dawnym miejscu z powodu obiektu: %s %s.\n%s"_pl,
-                               user.code->description, database.GetObjectName(user), error.GetMessage()));
+    return CQvError(qv::Format("Punkt pozostał na dawnym miejscu z powodu obiektu: %s.\n%s"_pl,
+                               NameOf(database, *database.GetLiveObject(object)), error.GetMessage()));
 }
 
 // A line whose code does not take the point turns on a vertex of its own in the same place. Those of the centre stay.
@@ -100,6 +105,32 @@ const MapObject* qv::FindMisplaced(const CGDatabase& database, const MapObject& 
     if (nearest)
         return least > same ? nearest : nullptr;
     return apart < others / 2 ? namesake : nullptr;
+}
+
+std::vector<std::string> qv::FindMovedInPart(const CGDatabase& database, std::span<const MisplacedPoint> points)
+{
+    std::vector<OBJHANDLE> moving;
+    for (const MisplacedPoint& point : points) {
+        moving.push_back(point.point);
+        std::ranges::copy(FindVerticesBeside(database, database.GetLiveObject(point.point)->position),
+                          std::back_inserter(moving));
+    }
+    std::ranges::sort(moving);
+    const auto stays = [&](const VERTSTC& vertex) {
+        return !std::ranges::binary_search(moving, OBJHANDLE(ObjectKind::Point, vertex.point));
+    };
+    std::vector<std::string> names;
+    for (const OBJHANDLE handle : FindObjectsOn(database, moving)) {
+        const MapObject& object = *database.GetLiveObject(handle);
+        if (object.Kind() != ObjectKind::Area || !database.IsOfThisJob(object))
+            continue;
+        const std::span<const VERTSTC> vertices = object.DrawnVertices();
+        if (const auto left = std::ranges::find_if(vertices, stays); left != vertices.end()) {
+            const CQvPoint2& place = database.GetVertexPoint(*left)->position;
+            names.push_back(Format("%s (X = %.2lf, Y = %.2lf)", NameOf(database, object), place.x, place.y));
+        }
+    }
+    return names;
 }
 
 bool qv::CorrectedPoints::Add(const MapObject& point, const CQvPoint2& to)

@@ -23,6 +23,10 @@ struct MisplacedPoint
     double distance; // metres
 };
 
+// Areas of this job that such points pull out of shape, each with a corner that stays: the hidden one of a house was
+// constructed from the others and is in no field book.
+std::vector<std::string> FindMovedInPart(const CGDatabase& database, std::span<const MisplacedPoint> points);
+
 // Points that move in one step. Those that a line or area joins move together or not at all.
 class CorrectedPoints
 {

@@ -89,7 +89,7 @@ CQvError CGReadRegisterFile::Apply()
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
     qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
-    const std::optional<bool> movesPoints = qv::AskToMovePoints(known.misplaced, this);
+    const std::optional<bool> movesPoints = qv::AskToMovePoints(database, known.misplaced, this);
     if (!movesPoints)
         return CQvError::Cancelled();
     if (*movesPoints)

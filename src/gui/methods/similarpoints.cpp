@@ -24,6 +24,15 @@ std::optional<bool> Ask(const QString& question, QWidget* parent)
     return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
 }
 
+std::string FirstLines(const std::vector<std::string>& lines)
+{
+    constexpr std::size_t most = 10;
+    std::string first;
+    for (const std::string& line : std::span(lines).first(std::min(most, lines.size())))
+        first += "\n" + line;
+    return first + (lines.size() > most ? "\n..." : "");
+}
+
 } // namespace
 
 QString qv::FirstNames(const std::vector<std::string>& names)
@@ -35,19 +44,25 @@ QString qv::FirstNames(const std::vector<std::string>& names)
     return first.join(u", "_s) + (names.size() > most ? u", ..."_s : QString());
 }
 
-std::optional<bool> qv::AskToMovePoints(std::vector<MisplacedPoint> misplaced, QWidget* parent)
+std::optional<bool> qv::AskToMovePoints(const CGDatabase& database, std::vector<MisplacedPoint> misplaced,
+                                        QWidget* parent)
 {
-    constexpr std::size_t most = 10;
     if (misplaced.empty())
         return false;
     // What lies far off may be another point of this number.
     std::ranges::stable_sort(misplaced, std::greater(), &MisplacedPoint::distance);
+    std::vector<std::string> places;
+    for (const auto& [name, point, distance] : misplaced)
+        places.push_back(Format("%s: %.2lf m dalej"_pl, name, distance));
     std::string question =
-        Format("Punkty, które mapa ma pod tym samym kodem i numerem w innym miejscu: %i."_pl, misplaced.size());
-    for (const auto& [name, point, distance] : std::span(misplaced).first(std::min(most, misplaced.size())))
-        question += Format("\n%s: %.2lf m dalej"_pl, name, distance);
-    question += misplaced.size() > most ? "\n..." : "";
-    return Ask(ToQt(question) + u"\n\nPrzesunąć je na nowe miejsca, razem z obiektami, które na nich stoją?"_s, parent);
+        Format("Punkty, które mapa ma pod tym samym kodem i numerem w innym miejscu: %i."_pl, places.size()) +
+        FirstLines(places);
+    if (const std::vector<std::string> torn = FindMovedInPart(database, misplaced); !torn.empty())
+        question += Format("\n\nObiekty, które przesuną się tylko w części, bo podany wierzchołek zostanie: %i."_pl,
+                           torn.size()) +
+                    FirstLines(torn);
+    return Ask(ToQt(question) + u"\n\nPrzesunąć te punkty na nowe miejsca, razem z obiektami, które na nich stoją?"_s,
+               parent);
 }
 
 std::optional<bool> qv::AskToStoreSimilar(const TwinPoints& similar, QWidget* parent)

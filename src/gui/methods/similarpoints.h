@@ -19,7 +19,7 @@ QString FirstNames(const std::vector<std::string>& names);
 
 // Whether the points that the map has in other places shall move, with what stands on them; nothing when he gives up
 // storing. Without such points nobody is asked.
-std::optional<bool> AskToMovePoints(std::vector<MisplacedPoint> misplaced, QWidget* parent);
+std::optional<bool> AskToMovePoints(const CGDatabase& database, std::vector<MisplacedPoint> misplaced, QWidget* parent);
 
 // Whether these points shall be stored, too; nothing when he gives up. Without such points nobody is asked.
 std::optional<bool> AskToStoreSimilar(const TwinPoints& similar, QWidget* parent);

@@ -509,7 +509,7 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
     const std::optional<bool> movesPoints =
-        qv::AskToMovePoints(qv::FindKnownPoints(Database(), points).misplaced, this);
+        qv::AskToMovePoints(Database(), qv::FindKnownPoints(Database(), points).misplaced, this);
     if (!movesPoints)
         return;
     const std::optional<bool> storesSimilar =

@@ -110,7 +110,11 @@ TEST_F(CorrectedNetwork, TakesWhatStandsOnItsPointsAlong)
     const std::vector<qv::PointToStore> right{Stone("1", 3, 0),   Stone("2", 3, 50),  Stone("3", 53, 50),
                                               Stone("4", 53, 0),  Stone("5", 90, 99), Stone("6", 90, 90),
                                               Stone("7", 203, 0), Stone("8", 0, 200)};
-    EXPECT_THAT(qv::FindKnownPoints(database, right).misplaced, SizeIs(6));
+    std::vector<qv::MisplacedPoint> misplaced = qv::FindKnownPoints(database, right).misplaced;
+    EXPECT_THAT(misplaced, SizeIs(6));
+    EXPECT_THAT(qv::FindMovedInPart(database, misplaced), SizeIs(0));
+    misplaced.erase(misplaced.begin()); // constructed from the others, a corner is in no list
+    EXPECT_THAT(qv::FindMovedInPart(database, misplaced), SizeIs(1));
     const qv::TwinPoints others = qv::FindKnownPoints(database, right, true).similar;
     EXPECT_THAT(others.ofCentre, ElementsAre("7"));
     EXPECT_TRUE(others.atPlace.empty() && others.byNumber.empty());
