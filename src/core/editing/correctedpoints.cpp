@@ -249,7 +249,7 @@ CQvError qv::CorrectedPoints::TakeLabelsAlong(CGDatabase& database, std::span<co
         const MapObject object = *database.GetLiveObject(handle);
         const std::span<const VERTSTC> vertices = object.DrawnVertices();
         const PartsView parts = object.Parts();
-        if ((parts.descriptionPlacements.empty() && parts.symbolPlacements.empty()) || !HaveAllMoved(vertices))
+        if ((parts.descriptionPlacements.empty() && parts.symbolPlacements.empty()) || !HasMoved(vertices))
             continue;
         std::vector<DESCPLACESTC> labels(parts.descriptionPlacements.begin(), parts.descriptionPlacements.end());
         std::vector<SYMBPLACESTC> symbols(parts.symbolPlacements.begin(), parts.symbolPlacements.end());
@@ -265,22 +265,29 @@ CQvError qv::CorrectedPoints::TakeLabelsAlong(CGDatabase& database, std::span<co
     return {};
 }
 
-bool qv::CorrectedPoints::HaveAllMoved(std::span<const VERTSTC> vertices) const
+// Its constructed corners may have to follow by hand, the labels come at once.
+bool qv::CorrectedPoints::HasMoved(std::span<const VERTSTC> vertices) const
 {
-    return std::ranges::all_of(vertices, [this](const VERTSTC& vertex) {
-        return courses_.contains(OBJHANDLE(ObjectKind::Point, vertex.point));
-    });
+    const auto moved = std::ranges::count_if(vertices, [this](const VERTSTC& vertex) { return CourseOf(vertex); });
+    return 2 * static_cast<std::size_t>(moved) > vertices.size();
 }
 
-// A wrong reference turns everything about the station: each place goes the way of the nearest vertex.
+const qv::CorrectedPoints::Course* qv::CorrectedPoints::CourseOf(const VERTSTC& vertex) const
+{
+    const auto course = courses_.find(OBJHANDLE(ObjectKind::Point, vertex.point));
+    return course == courses_.end() ? nullptr : &course->second;
+}
+
+// A wrong reference turns everything about the station: each place goes the way of the nearest vertex that moves.
 void qv::CorrectedPoints::MoveAlong(CQvPoint2& place, std::span<const VERTSTC> vertices) const
 {
-    if (place.IsNull() || vertices.empty())
+    if (place.IsNull())
         return;
-    const auto courseOf = [this](const VERTSTC& vertex) -> const Course& {
-        return courses_.at(OBJHANDLE(ObjectKind::Point, vertex.point));
-    };
-    const Course& nearest = courseOf(*std::ranges::min_element(
-        vertices, {}, [&](const VERTSTC& vertex) { return GMVectLen(courseOf(vertex).from, place); }));
-    place = {place.x + nearest.to.x - nearest.from.x, place.y + nearest.to.y - nearest.from.y};
+    const Course* nearest = nullptr;
+    for (const VERTSTC& vertex : vertices)
+        if (const Course* course = CourseOf(vertex);
+            course && (!nearest || GMVectLen(course->from, place) < GMVectLen(nearest->from, place)))
+            nearest = course;
+    if (nearest)
+        place = {place.x + nearest->to.x - nearest->from.x, place.y + nearest->to.y - nearest->from.y};
 }

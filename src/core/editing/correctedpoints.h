@@ -51,7 +51,8 @@ private:
     CQvError MovePoint(CGDatabase& database, OBJHANDLE point) const;
     CQvError CheckPlace(const CGDatabase& database, OBJHANDLE point) const;
     CQvError TakeLabelsAlong(CGDatabase& database, std::span<const OBJHANDLE> objects) const;
-    bool HaveAllMoved(std::span<const VERTSTC> vertices) const;
+    const Course* CourseOf(const VERTSTC& vertex) const; // none when it stays
+    bool HasMoved(std::span<const VERTSTC> vertices) const;
     void MoveAlong(CQvPoint2& place, std::span<const VERTSTC> vertices) const;
 
     std::map<OBJHANDLE, Course> courses_;

@@ -135,6 +135,12 @@ TEST_F(CorrectedNetwork, TakesWhatStandsOnItsPointsAlong)
     EXPECT_EQ(end(0), At(3, 0)) << "on a vertex of its own, in the place of the point";
     EXPECT_EQ(end(1), At(0, -9));
     EXPECT_THAT(qv::FindKnownPoints(database, right).misplaced, SizeIs(0));
+
+    // The fourth corner is to follow by hand, the label goes with the others.
+    qv::StorePoints(database, {Stone("1", 4, 0), Stone("2", 4, 50), Stone("3", 54, 50)}, {.movePoints = true});
+    EXPECT_EQ(Get(parcel.handle).Parts().descriptionPlacements[0].position, At(29, 60));
+    qv::StorePoints(database, {Stone("1", 5, 0)}, {.movePoints = true});
+    EXPECT_EQ(Get(parcel.handle).Parts().descriptionPlacements[0].position, At(29, 60));
 }
 
 TEST_F(CorrectedNetwork, LeavesTogetherWhatCannotMove)
