@@ -9,8 +9,11 @@
 // Everything else comes from the centre. Its new version is the one to go back to from then on, and what differs from
 // it is marked as changed.
 //
-// The work of another surveyor is joined likewise, see JoinWork. There the version that both began with stands in the
-// place of the centre's last one, and where both changed the same, he chooses, or the younger one goes first.
+// The work of another surveyor (JoinWork) is compared in the same way, with the version that both began with in the
+// place of the centre's last one:
+//   only one of them changed a part    his counts
+//   both changed it                    the surveyor chooses; his own stays where it is the younger one
+//   nobody knows what they began with  all that differs counts as changed by both
 #pragma once
 
 #include "core/database/exportmarks.h"
@@ -40,8 +43,9 @@ struct ColleaguesVersion
     bool isOlder = false;
     bool isOfOlderMap = false; // the job has a newer version of the centre
 };
-// Puts both works together. `store` gets the result, which may stand on points that go after this; it is not called
-// when the job has all of it already.
+// Puts both works together, and asks where both changed the same and his is the younger version. `store` gets the
+// result, which may stand on points that go after this. It is not called when nothing of his comes: the job has it
+// already, the surveyor has gone on from there, or prefers his own.
 CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
                   const std::function<CQvError(MapObject)>& store);
 

@@ -13,7 +13,7 @@ constexpr ObjectFlags ofOwnParts = ObjectFlag::Changed | ObjectFlag::ChangedExpo
 // All that he did was to tie it to others, or to enter it.
 bool HasDoneNothing(const MapObject& theirs, const MapObject& ours, const qv::ExchangeFormat& format)
 {
-    if (!format.hasRelationsTwice) // there are no marks
+    if (!format.hasMarks)
         return false;
     const bool isNewOnlyThere = theirs.flags.Has(ObjectFlag::Entered) && !ours.flags.Has(ObjectFlag::Entered);
     return (theirs.flags.HasAny(ofTies) && !theirs.flags.HasAny(ofOwnParts)) ||
@@ -75,7 +75,7 @@ bool qv::IsOfOlderMap(const MapObject& theirs, const MapObject& ours, const Exch
 {
     if (const auto versions = CompareVersions(theirs, ours))
         return *versions < 0;
-    return format.hasRelationsTwice && !ours.flags.Has(ObjectFlag::Entered) &&
+    return format.hasMarks && !ours.flags.Has(ObjectFlag::Entered) &&
            theirs.ValueOf(SystemField::VersionNumber).empty() && !ours.ValueOf(SystemField::VersionNumber).empty();
 }
 

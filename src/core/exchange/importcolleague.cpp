@@ -56,6 +56,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
         withoutRelations_.push_back(current.handle);
 
+    // The version that he began with is only looked at. The points that it needs go again below.
     const std::vector<OBJHANDLE> pointsOfObject = vertices_.newPoints;
     const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
     const std::vector<OBJHANDLE> pointsOfFormer = std::exchange(vertices_.newPoints, pointsOfObject);
@@ -68,11 +69,12 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
 
     // Some formats have no marks: then it may be anything.
     arrival.mayHaveOldTies =
-        !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::RelationChanged);
+        !run_.policy.format.hasMarks ||
+        imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported);
     const bool isOlder = CompareDates(imported.object, current) < 0;
     const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
     if (isOlder && !isFirstVersion)
-        arrival.older = std::make_unique<const ImportedObject>(imported);
+        arrival.older = std::make_unique<const ImportedObject>(imported); // Finish tells what the job lacks of it
 
     const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
                                     !HasGivenUpShape(run_.database.GetJob(), current);
@@ -83,10 +85,12 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         error = StoreOver(current, imported, arrival);
     else
         error = JoinWithColleague(current,
-                                  {imported.object, common.object ? &*common.object : nullptr, isOlder,
-                                   IsOfOlderMap(imported.object, current, run_.policy.format)},
+                                  {.object = imported.object,
+                                   .before = common.object ? &*common.object : nullptr,
+                                   .isOlder = isOlder,
+                                   .isOfOlderMap = IsOfOlderMap(imported.object, current, run_.policy.format)},
                                   imported, arrival);
-    // What he began with was only looked at, and the surveyor may have kept his own shape.
+    // The surveyor may have kept his own shape, too.
     for (const std::vector<OBJHANDLE>& points : {pointsOfObject, pointsOfFormer})
         for (const OBJHANDLE point : points)
             run_.database.EraseUnusedVertexPoint(point);
@@ -156,7 +160,7 @@ void KeepAsDecided(CGDatabase& database, const MapObject& object)
 CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const ColleaguesVersion& theirs,
                                               ImportedObject& imported, Arrival& arrival)
 {
-    const bool isChangedThere = !run_.policy.format.hasRelationsTwice || imported.object.flags.Has(ObjectFlag::Changed);
+    const bool isChangedThere = !run_.policy.format.hasMarks || imported.object.flags.Has(ObjectFlag::Changed);
     bool isStored = false, isAsked = false;
     const CQvError error = JoinWork(
         run_.database, current.handle, theirs,
@@ -169,14 +173,14 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Co
             TellOfJoinedWork(run_, current, theirs.before, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
                 NoteDecision(run_.database, theirs.object, theirs.before, joined);
-            if (theirs.isOlder && run_.policy.format.hasRelationsTwice) // the surveyor was the last
+            if (theirs.isOlder && run_.policy.format.hasMarks) // the surveyor was the last
                 arrival.mayHaveOldTies = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);
         });
     if (error.IsError() || isStored)
         return error;
-    // The job has all of it already, or the surveyor has chosen his own.
+    // Nothing of it has come: the job has it already or has gone on from there, or the surveyor has chosen his own.
     if (isAsked) {
         NoteDecision(run_.database, theirs.object, theirs.before, current);
         KeepAsDecided(run_.database, current);

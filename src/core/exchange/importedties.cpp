@@ -215,7 +215,7 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
 // Files of older programs hold no original versions of chosen objects.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
-    return run_.policy.format.hasRelationsTwice && (!arrival.mayHaveOldTies || !run_.former.IsEmpty());
+    return run_.policy.format.hasMarks && (!arrival.mayHaveOldTies || !run_.former.IsEmpty());
 }
 
 // Ties that the surveyor has taken back stay so, although the other one has them still.

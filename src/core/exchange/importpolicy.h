@@ -17,6 +17,7 @@ struct ExchangeFormat
 {
     // Names decide which points serve as vertices: an unnamed vertex never takes a point object.
     bool trustsNames = false;
+    bool hasMarks = false; // what the surveyor did to the object since the centre told of it
     bool hasRelations = false;
     bool hasRelationsTwice = false; // at both of their objects
     bool holdsAllPlaces = false;    // of labels and symbols, in every scale
@@ -24,7 +25,7 @@ struct ExchangeFormat
 };
 inline constexpr ExchangeFormat BatchFormat;
 inline constexpr ExchangeFormat StqFormat{.hasRelations = true, .holdsRepetitions = true};
-inline constexpr ExchangeFormat PqvFormat{true, true, true, true, true};
+inline constexpr ExchangeFormat PqvFormat{true, true, true, true, true, true};
 
 enum class ImportRoad : std::uint8_t
 {

@@ -96,7 +96,7 @@ void qv::ImportSession::KeepOurs(const MapObject& stored, ImportedObject&& impor
     if (arrival.taken == Taken::Nothing)
         return;
     const ExchangeFormat& format = run_.policy.format;
-    if (format.hasRelationsTwice) {
+    if (format.hasMarks) {
         if (run_.IsOfOthers() && CompareDates(imported.object, stored) == 0 &&
             imported.object.flags.Has(ObjectFlag::RelationChanged)) {
             arrival.tiedBy = TiedBy::SameVersion;

@@ -1,17 +1,23 @@
-// The road of an object from a file into the job, for all formats. It reads once through:
+// The road of an object from a file into the job, for all formats. It reads once through.
+//
+// Before it: the reader of the format (sorta/sortareader.cpp, batch/batchreader.cpp) splits the file into objects,
+// versions from before a change first, then points, and says what they mean for this job: its ImportPolicy has the road
+// (a new job, anybody's data, a colleague of the same job, the centre) and what the format can tell. All steps share an
+// ImportRun, and write down what comes of an object in its Arrival (importarrival.h).
 //
 //   Store      looks for the job's own version of it. Where there is none, AddNew stores it
 //   Meet       both have it. Where the file tells nothing new (importnews.h), KeepOurs leaves that as it is
 //   TakeNews   finds the points that it stands on. From there on it matters whose version it is:
-//                MeetColleague (importcolleague.cpp) puts what he changed together with what the surveyor changed
+//                MeetColleague (importcolleague.cpp) puts what he changed together with what the surveyor changed:
+//                  commonversion.h finds what both began with, JoinWork (core/editing/reconciliation.h) decides part
+//                  by part whose counts
 //                MeetCentre (importcentre.cpp) leaves the surveyor's work, and takes everything else from the centre,
-//                also where a colleague's file hands that on
-//   Finish     (importfinish.cpp) all objects are there: ties them, tells what only now can be told, stores the
-//              versions to go back to, and marks what differs from the centre
+//                  also where a colleague's file hands that on
+//   StoreOver  puts the result in the place of the job's version
+//   Finish     (importfinish.cpp) all objects are there. From their arrivals it ties them (importedties.h), tells what
+//              only now can be told, stores the versions to go back to, and marks what differs from the centre
 //
-// What both began with is found by commonversion.h, and core/editing/reconciliation.h decides part by part which side
-// the job gets it from. What came of it stands in one record for each object, see importarrival.h, and Finish goes on
-// from there. For objects of the centre sorta/updatesteps.h has the last word, with what Finish gives.
+// After it: for objects of the centre sorta/updatesteps.h has the last word, with what Finish gives.
 //
 // New objects wait outside of the job until something needs them there, and go into it all at once: see importtarget.h.
 #pragma once
