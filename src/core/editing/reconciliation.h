@@ -43,9 +43,9 @@ struct ColleaguesVersion
     bool isOlder = false;
     bool isOfOlderMap = false; // the job has a newer version of the centre
 };
-// Puts both works together, and asks where both changed the same and his is the younger version. `store` gets the
-// result, which may stand on points that go after this. It is not called when nothing of his comes: the job has it
-// already, the surveyor has gone on from there, or prefers his own.
+// Puts both works together, and asks where both changed the same and the colleague's is the younger version. `store`
+// gets the result, which may stand on points that go after this. It is not called when nothing of his comes: the job
+// has it already, the surveyor has gone on from there, or prefers his own.
 CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion theirs, const MergeChooser& choose,
                   const std::function<CQvError(MapObject)>& store);
 

@@ -26,8 +26,8 @@ qv::CommonVersion FindByMarks(const CGDatabase& database, const MapObject& ours,
 {
     if (HasDoneNothing(theirs, ours, format))
         return {theirs};
-    // What the centre accepted here stands in the job's own original version, and goes by the same number until an
-    // update.
+    // Our own version or original is newer than what he began with: the centre has sent it since, or accepted it, which
+    // changes no number until an update. So his original counts.
     const auto theirMap = qv::CompareVersions(theirs, ours).value_or(std::strong_ordering::less);
     const bool isChangedHere = ours.original || ours.flags.Has(ObjectFlag::Accepted);
     if (theirOriginal && (theirMap < 0 || (theirMap == 0 && isChangedHere)))

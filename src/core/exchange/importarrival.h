@@ -43,10 +43,10 @@ struct Arrival
     OBJHANDLE object;
     Taken taken = Taken::Nothing;
     TiedBy tiedBy = TiedBy::Nobody;
-    bool isOfCentre = false;     // what the centre has now; else somebody's work
-    bool isReplaced = false;     // it still has the ties of the version that was there before
-    bool mayHaveOldTies = false; // a colleague was the last, and may have gone back to them
-    std::string_view name;       // in the file
+    bool isOfCentre = false;      // what the centre has now; else somebody's work
+    bool isReplaced = false;      // it still has the ties of the version that was there before
+    bool mayHaveTiedLast = false; // a colleague, as far as marks tell: his ties may not be those that he began with
+    std::string_view name;        // in the file
     std::vector<ImportedRelation> ties;
     // A colleague's version from before the surveyor's last change. He hears what his own lacks of it.
     std::unique_ptr<const ImportedObject> older;

@@ -68,7 +68,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
         run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
 
     // Some formats have no marks: then it may be anything.
-    arrival.mayHaveOldTies =
+    arrival.mayHaveTiedLast =
         !run_.policy.format.hasMarks ||
         imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported);
     const bool isOlder = CompareDates(imported.object, current) < 0;
@@ -79,7 +79,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
                                     !HasGivenUpShape(run_.database.GetJob(), current);
     CQvError error;
-    if (isOlder && !common.object) // nothing tells his work from what the surveyor has changed since
+    if (isOlder && !common.object) // nothing tells his work from what the surveyor has changed since: Finish names it
         KeepOurs(current, std::move(imported), arrival);
     else if (isOnlyChangedThere)
         error = StoreOver(current, imported, arrival);
@@ -174,7 +174,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Co
             if (isAsked)
                 NoteDecision(run_.database, theirs.object, theirs.before, joined);
             if (theirs.isOlder && run_.policy.format.hasMarks) // the surveyor was the last
-                arrival.mayHaveOldTies = false;
+                arrival.mayHaveTiedLast = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);
         });

@@ -212,10 +212,11 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
     return received;
 }
 
-// Files of older programs hold no original versions of chosen objects.
+// Whether the file tells what he began with: who tied and cut nothing has it still, otherwise original versions tell.
+// Files of older programs hold none of chosen objects.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
-    return run_.policy.format.hasMarks && (!arrival.mayHaveOldTies || !run_.former.IsEmpty());
+    return run_.policy.format.hasMarks && (!arrival.mayHaveTiedLast || !run_.former.IsEmpty());
 }
 
 // Ties that the surveyor has taken back stay so, although the other one has them still.
@@ -230,22 +231,24 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
         return ties;
     };
     const std::vector<OBJRELSTC> before = find(FindFormerTies(arrival)), now = find(arrival.ties);
-    const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
-        // Of two objects the younger one tells, and that may be the job's.
+    // Of two objects the younger one tells, and that may be the job's.
+    const auto isToldByOther = [&](const OBJRELSTC& tie) {
         const NamedObject* other =
             run_.names.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
-        if (arrival.tiedBy == TiedBy::SameVersion && !(other && other->taken == Taken::Ours))
-            return true;
+        return arrival.tiedBy == TiedBy::SameVersion && !(other && other->taken == Taken::Ours);
+    };
+    const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
         if (!IsTieGivenUp(run_.database, object, tie, isTied) || Has(object.Parts().relations, tie) == isTied)
             return false;
         run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, object);
         return true;
     };
     for (const OBJRELSTC& tie : now)
-        if (!Has(before, tie) && !Has(relations, tie) && !isGivenUp(tie, true))
+        if (!Has(before, tie) && !Has(relations, tie) && !isToldByOther(tie) && !isGivenUp(tie, true))
             relations.push_back(tie);
-    std::erase_if(relations,
-                  [&](const OBJRELSTC& tie) { return Has(before, tie) && !Has(now, tie) && !isGivenUp(tie, false); });
+    std::erase_if(relations, [&](const OBJRELSTC& tie) {
+        return Has(before, tie) && !Has(now, tie) && !isToldByOther(tie) && !isGivenUp(tie, false);
+    });
     return relations;
 }
 
@@ -262,6 +265,7 @@ std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival
     if (isNew(arrival.object))
         return {};
     std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
+    // A tie between two objects without original versions nobody has touched.
     for (const ImportedRelation& tie : arrival.ties) {
         const NamedObject* other = run_.names.Find(tie.other);
         if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
@@ -308,7 +312,7 @@ void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& st
     const auto isMissing = [&](const OBJRELSTC& tie) {
         return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
     };
-    if (arrival.mayHaveOldTies && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
+    if (arrival.mayHaveTiedLast && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
         tell();
 }
 

@@ -13,7 +13,7 @@
 //                  by part whose counts
 //                MeetCentre (importcentre.cpp) leaves the surveyor's work, and takes everything else from the centre,
 //                  also where a colleague's file hands that on
-//   StoreOver  puts the result in the place of the job's version
+//   StoreOver  (importreplacement.cpp) puts the result in the place of the job's version
 //   Finish     (importfinish.cpp) all objects are there. From their arrivals it ties them (importedties.h), tells what
 //              only now can be told, stores the versions to go back to, and marks what differs from the centre
 //
