@@ -184,6 +184,33 @@ TEST_F(Division, LeavesAnObjectThatMayNotBeRemoved)
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 
+TEST_F(Division, LeavesTheBoundaryAloneOnWhichAFenceIsDivided)
+{
+    program.Document().Register().ResetCodeRights(true);
+    const CODESTC& code = *program.Document().Register().GetCodeByName("BOLOGT");
+    MapObject fence(code);
+    const std::span<const VERTSTC> corners = database().GetLiveObject(parcel)->Parts().visible;
+    fence.EditParts().visible = {{database().AddVertexPoint({origin.x, origin.y - 8}).Index(), {}},
+                                 {corners[0].point, {}},
+                                 {corners[1].point, {}}};
+    database().AddObject(qv::Normalized(database(), fence));
+    const std::size_t fences = database().GetObjectsOfCode(code).size();
+    boxes.answer = QvButton::No; // the divided fence stays
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(0, -5);
+    Click(0, 20);
+    boxes.answer = QvButton::Ok;
+    for (int part = 0; part < 2; ++part) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
+        boxes.texts.clear();
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    EXPECT_EQ(database().GetObjectsOfCode(code).size(), fences + 2);
+    EXPECT_THAT(boxes.texts, testing::Not(testing::Contains(testing::HasSubstr("Podział zapisano"))));
+}
+
 // Whoever divides one of two neighbours hears that the other one lacks the new corner.
 TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
 {

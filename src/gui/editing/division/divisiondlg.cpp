@@ -155,6 +155,9 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
 
 void DivisionDlg::TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts)
 {
+    // A pipe has no boundary, and a fence that stands on one may end anywhere.
+    if (divided.Kind() != ObjectKind::Area)
+        return;
     const std::vector<OBJHANDLE> neighbours = qv::FindNeighboursWithoutNewPoints(Database(), divided, parts);
     const QvPoints2 bare = FindBareCorners(Database(), divided, parts);
     if (neighbours.empty() && bare.empty())
