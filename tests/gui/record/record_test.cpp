@@ -259,6 +259,26 @@ TEST_F(Record, ACopiedObjectGoesNoSoonerThanItsCopyIsStored)
     EXPECT_EQ(Get(stored.front()).ValueOf("_number"), "100");
 }
 
+// Whoever measures an object anew takes its data over from the old one, which goes.
+TEST_F(Record, ACopyStaysWhereItWasMeasured)
+{
+    program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});
+    MapObject old = Get(point);
+    SetAttrValue(database(), old, "_H", "180.00");
+    ASSERT_FALSE(database().CommitObjectChange(old).IsError());
+    MapObject measured(*Get(point).code, {5701004, 6498003});
+    SetAttrValue(database(), measured, "_H", "181.25");
+    CRecordDlg* record = Open({.mode = RecordMode::Complete, .prepared = measured});
+    boxes.answer = QvButton::Yes;
+    record->findChild<QPushButton*>(u"copy"_s)->click();
+    ClickMap({5701000, 6498000});
+    Ok(*record).click();
+    ASSERT_EQ(stored.size(), 1U) << testing::PrintToString(boxes.texts);
+    EXPECT_EQ(Get(stored.front()).ValueOf("_number"), "100");
+    EXPECT_EQ(Get(stored.front()).position, measured.position);
+    EXPECT_EQ(Get(stored.front()).ValueOf("_H"), "181.25");
+}
+
 TEST_F(Record, IsStoredAlsoWhenTheCopiedObjectIsGoneAlready)
 {
     program.View().ZoomToRect({5700990, 6497990, 5701010, 6498010});

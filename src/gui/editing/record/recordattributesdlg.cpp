@@ -247,10 +247,16 @@ qv::MapSteps CRecordAttributesDlg::CopyFromObject()
 
 void CRecordAttributesDlg::TakeParts(const MapObject& source)
 {
-    constexpr auto all =
-        ObjectPart::Number | ObjectPart::Values | ObjectPart::Geometry | ObjectPart::Relations | ObjectPart::JobNumber;
+    ObjectPartSet parts = ObjectPart::Number | ObjectPart::Values | ObjectPart::Relations | ObjectPart::JobNumber;
+    if (!HasGivenPlace())
+        parts |= ObjectPart::Geometry;
     Edit().Change(qv::EditedPart::Values | qv::EditedPart::Vertices | qv::EditedPart::Relations,
-                  [&](MapObject& object) { object = CopyObjectParts(Database(), std::move(object), source, all); });
+                  [&](MapObject& object) {
+                      const std::string height(object.ValueOf(SystemField::Height));
+                      object = CopyObjectParts(Database(), std::move(object), source, parts);
+                      if (HasGivenPlace() && !height.empty())
+                          SetAttrValue(Database(), object, SystemField::Height, height);
+                  });
     BuildForm();
 }
 

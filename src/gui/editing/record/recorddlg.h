@@ -31,6 +31,7 @@ public:
     qv::Workplace& Place() override { return MapDialog::Place(); }
     qv::ObjectEdit& Edit() override { return edit_; }
     bool IsEditable() const override { return isEditable_; }
+    bool HasGivenPlace() const override { return mode_.action == qv::RecordAction::HandOver; }
     qv::MapAsker Map() override { return MapDialog::Map(); }
 
     void setVisible(bool visible) override;

@@ -19,6 +19,8 @@ public:
     virtual ObjectEdit& Edit() = 0;
     // False: the pages only show.
     virtual bool IsEditable() const = 0;
+    // The object came with its place, measured or cut off from another one.
+    virtual bool HasGivenPlace() const = 0;
     // The questions end with the record. Hide it meanwhile: `const qv::Suspended hidden(*window());`
     virtual MapAsker Map() = 0;
 
@@ -52,6 +54,7 @@ protected:
     ObjectEdit& Edit() const { return record_.Edit(); }
     const MapObject& Object() const { return record_.Edit().Object(); }
     bool IsEditable() const { return record_.IsEditable(); }
+    bool HasGivenPlace() const { return record_.HasGivenPlace(); }
     MapAsker Map() const { return record_.Map(); }
     // The default button of the record stays the one that Enter presses.
     QPushButton* MakeButton(const char* name, const QString& text);
