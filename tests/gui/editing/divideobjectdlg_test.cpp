@@ -231,6 +231,28 @@ TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
                                                    testing::HasSubstr("bez punktu granicznego")));
 }
 
+// A corner that "Dodaj punkty" has put on the side is no boundary point either.
+TEST_F(Division, NamesCornersWithoutPointsThatStoodBefore)
+{
+    program.Document().Register().ResetCodeRights(true);
+    boxes.answer = QvButton::No;
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 10);
+    Click(0, 0);
+    Click(40, 40);
+    for (const char* number : {"7001/1", "7001/2"}) {
+        CRecordDlg* record = Record();
+        ASSERT_TRUE(record);
+        boxes.answer = QvButton::Ok;
+        boxes.texts.clear();
+        Number(*record, number);
+        record->accept();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    }
+    ASSERT_FALSE(boxes.texts.empty());
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("bez punktu granicznego"));
+}
+
 TEST_F(Division, AsksForNoBoundaryPointsWhereUsesOfLandMeet)
 {
     program.Document().Register().ResetCodeRights(true);

@@ -14,6 +14,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
+#include <map>
 #include <set>
 #include <span>
 
@@ -41,7 +42,7 @@ bool LiesInParcels(const CGDatabase& database, const MapObject& area)
            });
 }
 
-// New corners on which a boundary point should stand, but none does.
+// Corners of the new boundaries on which a boundary point should stand, but none does.
 QvPoints2 FindBareCorners(const CGDatabase& database, const MapObject& divided, const std::vector<MapObject>& parts)
 {
     // A building's walls seldom stand on points of their own.
@@ -55,15 +56,17 @@ QvPoints2 FindBareCorners(const CGDatabase& database, const MapObject& divided, 
         const CODESTC* code = database.GetRegister().GetCodeByNumber(number);
         return code && code->type == CodeType::Point;
     });
-    std::set<std::uint32_t> known;
-    for (const VERTSTC& vertex : divided.TopologyVertices())
-        known.insert(vertex.point);
+    // Where parts meet, also in a corner that stood on the boundary before the division.
+    std::map<std::uint32_t, std::set<const MapObject*>> partsAt;
     QvPoints2 bare;
     for (const MapObject& part : parts)
-        for (const VERTSTC& vertex : part.TopologyVertices())
-            if (const MapObject* point = database.GetVertexPoint(vertex);
-                standsOnPoints && point && known.insert(vertex.point).second && point->IsVertexPoint())
+        for (const VERTSTC& vertex : part.TopologyVertices()) {
+            std::set<const MapObject*>& meeting = partsAt[vertex.point];
+            const bool isMet = meeting.insert(&part).second && meeting.size() == 2;
+            const MapObject* point = database.GetVertexPoint(vertex);
+            if (standsOnPoints && isMet && point && point->IsVertexPoint())
                 bare.push_back(point->position);
+        }
     return bare;
 }
 
@@ -172,7 +175,7 @@ void DivisionDlg::TellNeighbours(const MapObject& divided, const std::vector<Map
         text += u" Nowych punktów na granicy nie mają jeszcze sąsiednie obiekty:"_s + names +
                 AndMore(neighbours.size()) + u"\n\nDodaje je polecenie „Dodaj punkty” z menu „Edycja”."_s;
     if (!bare.empty()) {
-        text += (neighbours.empty() ? u" "_s : u"\n\n"_s) + u"Nowe załamania bez punktu granicznego:"_s;
+        text += (neighbours.empty() ? u" "_s : u"\n\n"_s) + u"Załamania nowych granic bez punktu granicznego:"_s;
         const int decimals = Document().GetSettings().coordinateDecimals;
         for (const CQvPoint2& place : std::span(bare).first(std::min(bare.size(), mostNamed)))
             text += ToQt(qv::Format("\nX %.*lf  Y %.*lf", decimals, place.x, decimals, place.y));
