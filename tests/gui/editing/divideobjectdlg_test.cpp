@@ -253,6 +253,41 @@ TEST_F(Division, NamesCornersWithoutPointsThatStoodBefore)
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("bez punktu granicznego"));
 }
 
+TEST_F(Division, AsksBeforeFilledInPartsGo)
+{
+    program.Document().Register().ResetCodeRights(true);
+    bool isLastLine = false;
+    boxes.whenAsked = [&](const std::string& text) {
+        return text.starts_with("Kolejny") && !std::exchange(isLastLine, true) ? QvButton::Yes : QvButton::No;
+    };
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    for (const double east : {10, 30}) {
+        Click(0, east);
+        Click(40, east);
+    }
+    const auto next = [&] {
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        return Record();
+    };
+    CRecordDlg* record = next();
+    ASSERT_TRUE(record);
+    Number(*record, "7001/1");
+    record->accept();
+    const auto giveUp = [&](QDialog* window, QvButton answer) {
+        ASSERT_TRUE(window);
+        boxes.texts.clear();
+        boxes.whenAsked = [answer](const std::string&) { return answer; };
+        window->reject();
+        EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Porzucić podział")));
+    };
+    giveUp(next(), QvButton::No);
+    ASSERT_TRUE(next()) << "the part comes again";
+    giveUp(program.Frame().findChild<CDivideObjectDlg*>(), QvButton::Yes);
+    EXPECT_FALSE(next());
+    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
+}
+
 TEST_F(Division, AsksForNoBoundaryPointsWhereUsesOfLandMeet)
 {
     program.Document().Register().ResetCodeRights(true);

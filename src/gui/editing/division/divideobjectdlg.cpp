@@ -108,8 +108,9 @@ void CDivideObjectDlg::GoOn()
 
 bool CDivideObjectDlg::MayDropWork()
 {
-    constexpr int minuteOfWork = 6;
-    return pointsGiven_ < minuteOfWork ||
+    constexpr int minuteOfWork = 6; // points
+    constexpr int partsWork = 2;    // a number and an area
+    return pointsGiven_ + partsWork * partsEntered_ < minuteOfWork ||
            QvMessageBox(u"Porzucić podział?"_s, {.icon = QvIcon::Question,
                                                  .buttons = {QvButton::Yes, QvButton::No},
                                                  .defaultButton = QvButton::No,
@@ -244,6 +245,7 @@ CDivideObjectDlg::Offered CDivideObjectDlg::OfferedFor(const MapObject& divided)
 
 void CDivideObjectDlg::PartBegins(std::size_t part, std::size_t count)
 {
+    partsEntered_ = static_cast<int>(part);
     Instruct(u"Uzupełnij dane części %1 z %2."_s.arg(part + 1).arg(count));
 }
 

@@ -46,6 +46,7 @@ private:
     const qv::PickWay way_ = qv::BeginningWith(qv::ViewMode::PickObject);
     qv::MapMarks shape_;
     int pointsGiven_ = 0;
+    int partsEntered_ = 0;
     QLabel* instruction_;
     QPushButton* goOn_;
     Pause::Wait pause_;

@@ -77,8 +77,17 @@ DivisionDlg::DivisionDlg(qv::Workplace& place, WindowNumber number, const char* 
 {
 }
 
+// Closes the record of a part first; what goes with it was asked already.
+void DivisionDlg::reject()
+{
+    isLeaving_ = true;
+    MapDialog::reject();
+    isLeaving_ = !isVisible();
+}
+
 void DivisionDlg::done(int result)
 {
+    isLeaving_ = true;
     points_.End(); // the job may go before this window does
     MapDialog::done(result);
 }
@@ -138,10 +147,13 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         MapObject prepared = qv::MakeDividedPart(Database(), source, vertices);
         qv::ShareRelations(Database(), whole, !removes, lists, parts.size(), prepared);
         const qv::Highlight shown(Place().View(), Database(), prepared, Document().GetSettings().markColour);
-        const auto part = co_await Complete(prepared, store, removes ? divided : OBJHANDLE());
-        if (!part) {
-            GivenUp();
-            co_return;
+        std::optional<MapObject> part;
+        while (!part) {
+            part = co_await Complete(prepared, store, removes ? divided : OBJHANDLE());
+            if (!part && (isLeaving_ || MayDropWork())) {
+                GivenUp();
+                co_return;
+            }
         }
         parts.push_back(*part);
         if (offered == Offered::PartBefore)

@@ -14,6 +14,7 @@ class DivisionDlg : public MapDialog
     Q_OBJECT
 
 public:
+    void reject() override;
     void done(int result) override;
 
 protected:
@@ -45,4 +46,5 @@ private:
     void TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts);
 
     qv::ObjectEdit points_;
+    bool isLeaving_ = false; // and takes the record of a part with it
 };
