@@ -94,6 +94,19 @@ TEST_F(AreaDivision, AsksForTheSecondPointAsTheFirstOneWasPointedAt)
     Window()->close();
 }
 
+TEST_F(AreaDivision, RunsAlongTheSideThatWasClicked)
+{
+    Choose(u"400"_s, u"GEPPGD"_s);
+    Press("pickGuide");
+    Click(0, 0);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_FALSE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled());
+    Press("pickGuide");
+    Click(20, 0);
+    EXPECT_TRUE(Window()->findChild<QPushButton*>(u"ok"_s)->isEnabled());
+    Window()->close();
+}
+
 TEST_F(AreaDivision, LeavesNothingBehindWhenItIsGivenUp)
 {
     const std::size_t points = CountPoints(), parcels = CountParcels();

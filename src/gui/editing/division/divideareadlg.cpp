@@ -309,24 +309,28 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
     guide_.clear();
-    qv::PointAsk ask{.prompt = bySegment_->isChecked() ? u"Wskaż pierwszy punkt linii pomiarowej:"_s
-                                                       : u"Wskaż obiekt pomocniczy:"_s,
+    const bool isSegment = bySegment_->isChecked();
+    qv::PointAsk ask{.prompt = isSegment ? u"Wskaż pierwszy punkt linii pomiarowej:"_s : u"Wskaż obiekt pomocniczy:"_s,
                      .filter = {.codeTypes = qv::AllPoints},
                      .takesPlaces = false,
                      .way = qv::BeginningWith(qv::ViewMode::PickObject)}; // the second point is shown as the first one
-    if (const auto first = co_await map.PickPoint(ask)) {
-        guide_.push_back(first->Handle());
-        if (bySegment_->isChecked()) {
-            ask.prompt = u"Wskaż drugi punkt linii pomiarowej:"_s;
-            ask.from = first->Place(Database());
-            if (const auto second = co_await map.PickPoint(ask))
-                guide_.push_back(second->Handle());
-            else
-                guide_.clear();
-        } else if (!GuideFits()) {
-            guide_.clear();
-        }
+    std::vector<qv::PickedPoint> picked;
+    if (isSegment)
+        picked = co_await map.PickPointOrSide(ask);
+    else if (const auto point = co_await map.PickPoint(ask))
+        picked.push_back(*point);
+    if (isSegment && picked.size() == 1) {
+        ask.prompt = u"Wskaż drugi punkt linii pomiarowej:"_s;
+        ask.from = picked.front().Place(Database());
+        if (const auto second = co_await map.PickPoint(ask))
+            picked.push_back(*second);
+        else
+            picked.clear();
     }
+    for (const qv::PickedPoint& point : picked)
+        guide_.push_back(point.Handle());
+    if (!isSegment && !guide_.empty() && !GuideFits())
+        guide_.clear();
     ShowChoices();
 }
 
