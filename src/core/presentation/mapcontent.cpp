@@ -105,7 +105,7 @@ struct MapContent::Content
     std::vector<OBJHANDLE> ObjectsOf(std::span<const CODESTC* const> codes) const;
     std::map<OBJHANDLE, std::vector<ArrangedLabel>>& ArrangedNow() { return arranged[database.GetJob().mapScale]; }
     void ArrangeAgain(OBJHANDLE object);
-    void ForgetArranged(const std::vector<OBJHANDLE>& objects);
+    void ForgetArranged(const ChangeNotice& notice);
     // Of the shown objects in some squares, without labels.
     CQvRect GroundOf(const std::vector<std::uint32_t>& some) const;
     CQvRect FindWholeExtent();
@@ -232,6 +232,8 @@ CQvRect MapContent::Content::DeriveAnew(const std::vector<OBJHANDLE>& objects)
     for (const OBJHANDLE handle : objects) {
         look.presentations.erase(handle);
         look.withTemporaryLabels.erase(handle);
+        if (ArrangedNow().contains(handle))
+            ArrangeAgain(handle);
     }
     if (!IsFilled()) {
         // What is known so far is of before the change. Found again when the map is asked for, and then in steps.
@@ -289,12 +291,14 @@ void MapContent::Content::ArrangeAgain(OBJHANDLE object)
     look.withTemporaryLabels.insert(object);
 }
 
-// In the other scales, too: there they would come back around an object that is another one now.
-void MapContent::Content::ForgetArranged(const std::vector<OBJHANDLE>& objects)
+// In the other scales, too: there they would come back around an object that is another one now. Whatever is only tied
+// to it keeps its labels where they were put.
+void MapContent::Content::ForgetArranged(const ChangeNotice& notice)
 {
     for (auto& [scale, labels] : arranged)
-        for (const OBJHANDLE object : objects)
-            labels.erase(object);
+        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed})
+            for (const OBJHANDLE object : *list)
+                labels.erase(object);
 }
 
 CQvRect MapContent::Content::GroundOf(const std::vector<std::uint32_t>& some) const
@@ -464,21 +468,18 @@ CQvRect MapContent::Update(const ChangeNotice& notice)
         content.Reset();
         return hadObjects || !GetWholeExtent().IsEmpty() ? Everywhere : CQvRect();
     }
+    content.ForgetArranged(notice);
     if (notice.added.size() + notice.changed.size() + notice.removed.size() > manyObjects) {
-        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed}) {
-            content.ForgetArranged(*list);
+        for (const std::vector<OBJHANDLE>* list : {&notice.added, &notice.changed, &notice.removed})
             for (const OBJHANDLE object : *list) {
                 content.look.presentations.erase(object);
                 content.look.withTemporaryLabels.erase(object);
             }
-        }
         // Found again when the map is asked for, and then in steps.
         content.ForgetPlaces();
         return Everywhere;
     }
-    const std::vector<OBJHANDLE> affected = content.Affected(notice);
-    content.ForgetArranged(affected);
-    return content.DeriveAnew(affected);
+    return content.DeriveAnew(content.Affected(notice));
 }
 
 CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
@@ -490,24 +491,16 @@ CQvRect MapContent::UpdateCodes(std::span<const CODESTC* const> codes)
     std::size_t count = 0;
     for (const CODESTC* code : codes)
         count += content.database.WithRemoved().CountObjectsOfCode(*code);
-    CQvRect part = Everywhere;
-    if (count <= manyObjects) {
-        part = content.DeriveAnew(content.ObjectsOf(codes));
-    } else {
-        std::erase_if(content.look.presentations, [&](const auto& one) { return hasSuchCode(one.first); });
-        content.whole.reset();
-        content.lists.Drop();
-        std::ranges::fill(content.parts, nullptr);
-    }
+    if (count <= manyObjects)
+        return content.DeriveAnew(content.ObjectsOf(codes));
+    std::erase_if(content.look.presentations, [&](const auto& one) { return hasSuchCode(one.first); });
+    content.whole.reset();
+    content.lists.Drop();
+    std::ranges::fill(content.parts, nullptr);
     for (const auto& [object, labels] : content.ArrangedNow())
-        if (hasSuchCode(object)) {
+        if (hasSuchCode(object))
             content.ArrangeAgain(object);
-            if (const std::optional<ObjectLists::Place> place = content.Find(object)) {
-                content.lists.Make(std::array{*place});
-                part.Include(content.lists.At(*place).reach);
-            }
-        }
-    return part;
+    return Everywhere;
 }
 
 CQvRect MapContent::SetTemporaryLabels(OBJHANDLE object, std::vector<OBJDESCSTC> labels)

@@ -326,33 +326,56 @@ namespace {
 struct QuotingLabels : PresentationTest
 {
     QuotingLabels()
-        : PresentationTest("[TABLICE]\nWERSJA=V.9\nSYSTEM=PLANORIS V\nKATEGORIA=EGiB,Ewidencja\n"
-                           "GRUPA=Corners,CORNERS,Corners\nPOLE=_code,1,2,8,0,0,Kod\nKOD=100,CORNER,Corner,64,0,,0,0,0\n"
-                           "GRUPA=Signs,SIGNS,Signs\nPOLE=_code,1,2,8,0,0,Kod\nPOLE=_identifier,2,1,8,0,0,Id\n"
-                           "POLE=_number,10,1,2,0,0,Number\n"
-                           "KOD=401,STREET,,1,0,,255,0.18,2060,,100\n"
-                           "KOD=402,HOUSE,,1,0,,255,0.18,2060,,100\n"
-                           "OPIS=2,0.0,Street,1,1,0.5,0.9,1,2,1.5,8,-1,_rel.[At]._number\n"
-                           "RELACJA=At,Street,House,,9\nOBIEKTY1=STREET\nOBIEKTY2=HOUSE\n")
+        : PresentationTest(
+              "[TABLICE]\nWERSJA=V.9\nSYSTEM=PLANORIS V\nKATEGORIA=EGiB,Ewidencja\n"
+              "GRUPA=Corners,CORNERS,Corners\nPOLE=_code,1,2,8,0,0,Kod\nKOD=100,CORNER,Corner,64,0,,0,0,0\n"
+              "GRUPA=Signs,SIGNS,Signs\nPOLE=_code,1,2,8,0,0,Kod\nPOLE=_identifier,2,1,8,0,0,Id\n"
+              "POLE=_number,10,1,2,0,0,Number\n"
+              "KOD=401,STREET,,1,0,,255,0.18,2060,,100\n"
+              "KOD=402,HOUSE,,1,0,,255,0.18,2060,,100\n"
+              "OPIS=2,_number,Street,1,1,0.5,0.9,1,2,1.5,8,-1,_rel.[At]._number\n"
+              "RELACJA=At,Street,House,,9\nOBIEKTY1=STREET\nOBIEKTY2=HOUSE\n")
     {
+        MapObject house = Make("HOUSE", "5,5");
+        house.EditParts().relations.push_back({codes->GetRelation("At"), street, true});
+        quoting = database.AddObject(std::move(house));
     }
+
+    void Rename(OBJHANDLE object, const char* name)
+    {
+        MapObject renamed = Get(object);
+        EXPECT_NE(SetAttrValue(database, renamed, "_number", name), SetResult::Refused);
+        ASSERT_FALSE(database.CommitObjectChange(std::move(renamed)).IsError());
+    }
+
+    const OBJHANDLE street = Add("STREET", "500,500", {{"_number", "Old"}});
+    OBJHANDLE quoting;
 };
 
 } // namespace
 
 TEST_F(QuotingLabels, FollowTheObjectThatTheyQuote)
 {
-    const OBJHANDLE street = Add("STREET", "500,500", {{"_number", "Old"}});
-    MapObject house = Make("HOUSE", "5,5");
-    house.EditParts().relations.push_back({codes->GetRelation("At"), street, true});
-    const OBJHANDLE quoting = database.AddObject(std::move(house));
     MapContent content(database, measure);
     ASSERT_EQ(content.GetPresentation(quoting).labels.at(0).text, "Old");
     CQvRect changed;
     database.AddListener([&](const ChangeNotice& notice) { changed = content.Update(notice); });
-    MapObject renamed = Get(street);
-    EXPECT_NE(SetAttrValue(database, renamed, "_number", "New"), SetResult::Refused);
-    ASSERT_FALSE(database.CommitObjectChange(std::move(renamed)).IsError());
+    Rename(street, "New");
     EXPECT_EQ(content.GetPresentation(quoting).labels.at(0).text, "New");
     EXPECT_TRUE(changed.Contains({5, 5})) << "the map there has to be drawn anew";
+}
+
+TEST_F(QuotingLabels, StayWhereTheyWerePutForThisMapOnlyUntilTheirOwnObjectChanges)
+{
+    MapContent content(database, measure);
+    std::vector<OBJDESCSTC> labels = content.GetPresentation(quoting).labels;
+    labels.at(0).position = {300, 300};
+    static_cast<void>(content.SetTemporaryLabels(quoting, labels));
+    database.AddListener([&](const ChangeNotice& notice) { static_cast<void>(content.Update(notice)); });
+    Rename(street, "New");
+    EXPECT_EQ(content.GetPresentation(quoting).labels.at(0).text, "New");
+    EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), ElementsAre(quoting));
+    Rename(quoting, "7");
+    EXPECT_THAT(ObjectsIn(content, {299, 299, 301, 301}), IsEmpty());
+    EXPECT_FALSE(content.HasTemporaryLabels());
 }
