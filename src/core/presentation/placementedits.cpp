@@ -193,10 +193,8 @@ CQvError ResetSymbolPlacements(CGDatabase& database, OBJHANDLE object)
     if (!stored || stored->code->presentation.primitives.empty())
         return {};
     std::vector<SYMBPLACESTC> placements = stored->Parts().symbolPlacements;
-    const std::size_t gone = std::erase_if(placements, [&](const SYMBPLACESTC& placement) {
-        return placement.kind == SymbolKind::Hidden || placement.kind == SymbolKind::Moved ||
-               placement.scaleName == database.GetScaleName();
-    });
+    const std::size_t gone = std::erase_if(
+        placements, [&](const SYMBPLACESTC& placement) { return placement.scaleName == database.GetScaleName(); });
     if (gone == 0) // whoever chose all objects has not changed them all
         return database.CheckObjectRights(*stored, CodeRight::Edit);
     return database.CommitPlacements(object, stored->Parts().descriptionPlacements, std::move(placements));

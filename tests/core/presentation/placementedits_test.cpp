@@ -79,8 +79,13 @@ TEST_F(PlacementEdits, SymbolsAreHiddenTurnedAndRestored)
         EXPECT_FALSE(See(well).symbols[0].drawn);
         EXPECT_THAT(Get(well).Parts().symbolPlacements, SizeIs(1));
     }
+    SetScale(8);
+    EXPECT_FALSE(SetSymbolAngle(database, well, See(well).symbols[0], 2).IsError());
+    SetScale(2);
     EXPECT_FALSE(ResetSymbolPlacements(database, well).IsError());
     EXPECT_TRUE(See(well).symbols[0].drawn);
+    SetScale(8);
+    EXPECT_DOUBLE_EQ(See(well).symbols[0].angle, 2) << "each scale has its own";
 }
 
 TEST_F(PlacementEdits, WhatStandsWhereItShouldIsNoChange)
