@@ -131,7 +131,8 @@ TEST(SelectionOfObjects, GivesACommandWhatItMayChangeAndTellsTheRest)
     auto* group = dialog->findChild<QComboBox*>(u"group"_s);
     group->setCurrentText(u"Działki ewidencyjne"_s);
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("\n1 – ")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("\n1 – "),
+                                                  testing::HasSubstr("Opisy obiektów (145)")));
     EXPECT_NE(labelOf(last).position, moved);
 }
 

@@ -43,6 +43,21 @@ QvPoints2 OutlineOf(const OBJSYMBSTC& symbol)
     return outline;
 }
 
+// Whoever has arranged a sheet for hours and then chooses all objects has nothing to go back to.
+template <typename Placement>
+bool MayLosePlaces(const CGDatabase& database, const std::vector<OBJHANDLE>& objects,
+                   PartList<Placement> PartsView::*placements, const QString& loss)
+{
+    constexpr std::ptrdiff_t arrangedSoonAgain = 10;
+    const auto count = std::ranges::count_if(objects, [&](OBJHANDLE handle) {
+        const MapObject* object = database.GetLiveObject(handle);
+        return object && std::ranges::any_of(object->Parts().*placements, [&](const Placement& one) {
+                   return one.scaleName == database.GetScaleName();
+               });
+    });
+    return count <= arrangedSoonAgain || QvAskYesNo(loss.arg(count) + u"\nKontynuować?"_s, QvButton::No);
+}
+
 } // namespace
 
 qv::MapPicks::MapPicks(Workplace& place, DirectionPick& direction)
@@ -129,9 +144,13 @@ void qv::MapPicks::DeleteSymbols(RunningToken running)
 }
 
 void qv::MapPicks::ChangeChosen(RunningToken running, const QString& title, const SelectionLimits& limits,
-                                std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended)
+                                std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended,
+                                std::function<bool(const std::vector<OBJHANDLE>&)> mayChange)
 {
-    const auto changeAll = [this, change = std::move(change)](const std::vector<OBJHANDLE>& objects) {
+    const auto changeAll = [this, change = std::move(change),
+                            mayChange = std::move(mayChange)](const std::vector<OBJHANDLE>& objects) {
+        if (mayChange && !mayChange(objects))
+            return;
         ReasonCounts refusals;
         ChangeWithProgress(
             u"Zmiana obiektów"_s, document_.Database(), objects,
@@ -151,17 +170,25 @@ void qv::MapPicks::ChangeChosen(RunningToken running, const QString& title, cons
 
 void qv::MapPicks::ResetSymbols(RunningToken running)
 {
-    ChangeChosen(std::move(running), u"Wybierz obiekty, którym przywrócić domyślne symbole"_s,
-                 {.rights = CodeRight::Edit},
-                 [this](OBJHANDLE object) { return ResetSymbolPlacements(document_.Database(), object); });
+    ChangeChosen(
+        std::move(running), u"Wybierz obiekty, którym przywrócić domyślne symbole"_s, {.rights = CodeRight::Edit},
+        [this](OBJHANDLE object) { return ResetSymbolPlacements(document_.Database(), object); }, {},
+        [this](const std::vector<OBJHANDLE>& objects) {
+            return MayLosePlaces(document_.Database(), objects, &PartsView::symbolPlacements,
+                                 u"Symbole obiektów (%1) ułożone w tej skali mapy wrócą do domyślnych."_s);
+        });
 }
 
 void qv::MapPicks::ResetLabels(RunningToken running)
 {
     if (ConfirmLabelEditing(document_))
-        ChangeChosen(std::move(running), u"Wybierz obiekty, którym przywrócić domyślne opisy"_s,
-                     {.rights = CodeRight::Edit},
-                     [this](OBJHANDLE object) { return ResetDescPlacements(document_.Database(), object); });
+        ChangeChosen(
+            std::move(running), u"Wybierz obiekty, którym przywrócić domyślne opisy"_s, {.rights = CodeRight::Edit},
+            [this](OBJHANDLE object) { return ResetDescPlacements(document_.Database(), object); }, {},
+            [this](const std::vector<OBJHANDLE>& objects) {
+                return MayLosePlaces(document_.Database(), objects, &PartsView::descriptionPlacements,
+                                     u"Opisy obiektów (%1) ułożone w tej skali mapy wrócą do domyślnych."_s);
+            });
 }
 
 void qv::MapPicks::SetSideLengths(RunningToken running, bool shown)

@@ -34,7 +34,8 @@ private:
     void ResetLabels(RunningToken running);
     void SetSideLengths(RunningToken running, bool shown);
     void ChangeChosen(RunningToken running, const QString& title, const SelectionLimits& limits,
-                      std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended = {});
+                      std::function<CQvError(OBJHANDLE)> change, std::function<void()> ended = {},
+                      std::function<bool(const std::vector<OBJHANDLE>&)> mayChange = {});
 
     // Starts a pick that counts as a running command until it ends.
     void Start(RunningToken running, ViewMode mode, const QString& prompt,
