@@ -423,6 +423,7 @@ CQvError CGDatabase::CommitPlacements(OBJHANDLE object, std::vector<DESCPLACESTC
     Operation operation = content.Begin();
     content.MakeOriginal(object);
     MapObject edited = *content.store.Find(object);
+    content.NoteChangedParts(edited, edited); // no data, from now on
     edited.EditParts().descriptionPlacements = std::move(labels);
     edited.EditParts().symbolPlacements = std::move(symbols);
     if (content.TracksChanges()) {

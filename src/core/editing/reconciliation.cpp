@@ -153,7 +153,7 @@ qv::Standing StandingOf(const CGDatabase& database, const MapObject& current, co
 // Where both have a part otherwise. What he has not touched since he handed it in the centre has corrected.
 bool IsYounger(const CGDatabase& database, const MapObject& current, std::string_view part, const qv::MeetingRule& rule)
 {
-    const bool wasHandedIn = rule.standing == qv::Standing::ChangedSince || rule.standing == qv::Standing::New;
+    const bool wasHandedIn = rule.standing != qv::Standing::Changed;
     return rule.isYounger && (!wasHandedIn || database.MayBeChangedSince(current, part));
 }
 
@@ -279,7 +279,8 @@ qv::Proposal qv::Decide(const CGDatabase& database, const VersionMerge& merge, c
                theirShape = !HasSameShape(database, *common, received, Rounding);
     const auto sideOf = [&](bool isOwn, bool isTheirs, std::string_view part) {
         const bool isKept = isOwn ? !isTheirs || IsYounger(database, current, part, rule)
-                                  : isTheirs && rule.countsFrom == MeetingRule::From::Received;
+                                  : isTheirs && rule.countsFrom == MeetingRule::From::Received &&
+                                        IsYounger(database, current, part, rule);
         return isKept ? Version::Current : Version::Received;
     };
     Proposal proposal{.code = sideOf(ownCode, theirCode, SystemField::Code),

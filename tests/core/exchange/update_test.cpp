@@ -944,6 +944,30 @@ TEST_F(UpdateImport, AnAcceptedTieDoesNotTakeBackTheCentresLaterWorkWithoutAQues
     EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
 }
 
+// He has only moved its label, handed that in and moved it again. Whoever agrees to the proposal must not undo the
+// centre's work.
+TEST_F(UpdateImport, ProposesTheCentresDataWhereOnlyLabelsWereHandedIn)
+{
+    DESCPLACESTC label;
+    label.scaleName = database.Texts().Add("NMW500");
+    label.key = database.Texts().Add("_number");
+    label.position = {5700230, 6500010};
+    const OBJHANDLE point = Find("PL.A")->handle;
+    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
+    database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
+    label.position = {5700240, 6500020};
+    ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
+    database.AcceptExported();
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    MapObject numbered = *centre.FindByIdentifier("PL.A");
+    Set(numbered, "_number", "26X");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(numbered)).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "26X");
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, label.position);
+}
+
 // He dragged it with the mouse, and the centre keeps whole centimetres.
 TEST_F(UpdateImport, AnAcceptedLabelIsNoNews)
 {
