@@ -43,6 +43,18 @@ bool AreSame(const Places& some, const Places& others)
     });
 }
 
+using Differences = std::vector<qv::AttributeDifference>;
+
+// Repeated values are one, as the surveyor is asked about them.
+auto IsAmong(const Differences& differences)
+{
+    return [&differences](const qv::AttributeDifference& one) {
+        return std::ranges::any_of(differences, [&](const qv::AttributeDifference& other) {
+            return one.group.empty() ? one.field == other.field : one.group == other.group;
+        });
+    };
+}
+
 } // namespace
 
 std::vector<OBJHANDLE> qv::FindPassed(const CGDatabase& database)
@@ -72,13 +84,27 @@ bool qv::HasWorkOfStage(const CGDatabase& database, const MapObject& handedIn, c
     const Places places = PlacesOf(database, handedIn);
     if (!AreSame(PlacesOf(database, *before), places) && AreSame(PlacesOf(received), places))
         return true;
-    const auto own = CompareAttributes(database, *before, handedIn),
-               missing = CompareAttributes(database, received.object, handedIn, rounding);
-    return std::ranges::any_of(own, [&](const AttributeDifference& one) {
-        return std::ranges::none_of(missing, [&](const AttributeDifference& other) {
-            return one.group.empty() ? one.field == other.field : one.group == other.group;
-        });
-    });
+    const Differences own = CompareAttributes(database, *before, handedIn),
+                      missing = CompareAttributes(database, received.object, handedIn, rounding);
+    return !std::ranges::all_of(own, IsAmong(missing));
+}
+
+bool qv::LacksWorkOfStage(const CGDatabase& database, const MapObject& handedIn, const ImportedObject& received)
+{
+    if (received.error.IsError() || handedIn.flags.Has(ObjectFlag::Entered))
+        return false;
+    if (!handedIn.active)
+        return received.object.active;
+    const MapObject* before = database.GetLiveObject(handedIn.original);
+    if (!before || before->code != handedIn.code || received.object.code != handedIn.code || !received.object.active)
+        return false;
+    const Places former = PlacesOf(database, *before);
+    const bool isMoved = !AreSame(former, PlacesOf(database, handedIn));
+    if (isMoved && !AreSame(former, PlacesOf(received)))
+        return false;
+    const Differences own = CompareAttributes(database, *before, handedIn),
+                      theirs = CompareAttributes(database, *before, received.object, rounding);
+    return (isMoved || !own.empty()) && std::ranges::none_of(own, IsAmong(theirs));
 }
 
 std::string qv::AwaitedText(std::size_t objects)

@@ -5,7 +5,8 @@
 //     passed (1)         have nothing of it      stays handed in. It is on its way, or a colleague's work has passed:
 //                                                nobody can tell, so he hears that the map lacks it.
 //     passed (1)         have something of it    What came is accepted. The rest was not taken: it stays handed in, and
-//                                                is named.
+//                                                is named. So does what came without it: with another field changed,
+//                                                for the work of a colleague.
 //     passed both (4)    have it or not          is accepted. What the map lacks is handed in again, and is named.
 //
 // What is handed in goes into each further package until it is accepted, so that none of this can lose it.
@@ -24,6 +25,10 @@ std::vector<OBJHANDLE> FindPassed(const CGDatabase& database);
 // Whether the centre's newer version has something that was changed here before it was handed in. Others may have
 // changed the object, too.
 bool HasWorkOfStage(const CGDatabase& database, const MapObject& handedIn, const ImportedObject& received);
+
+// Whether all that was changed here stands in that version as it was before: somebody else's work has come, and this
+// has not been taken. What the centre has corrected lacks nothing.
+bool LacksWorkOfStage(const CGDatabase& database, const MapObject& handedIn, const ImportedObject& received);
 
 // For the surveyor, behind other news, while the map has nothing of the stage; empty for none.
 std::string AwaitedText(std::size_t objects);

@@ -179,8 +179,10 @@ bool AcceptWhatCame(CGDatabase& database, const SortaFile& file)
     bool isThere = false;
     for (const qv::ObjectLines& lines : FindObjects(file, database))
         if (const MapObject* stored = FindOutdated(lines, database); stored && stage.Contains(stored->handle)) {
-            came.push_back(stored->handle);
-            isThere = isThere || qv::HasWorkOfStage(database, *stored, reader.Read(lines));
+            const qv::ImportedObject received = reader.Read(lines);
+            isThere = isThere || qv::HasWorkOfStage(database, *stored, received);
+            if (!qv::LacksWorkOfStage(database, *stored, received))
+                came.push_back(stored->handle);
         }
     for (const std::string_view identifier : file.header.deleted)
         if (const MapObject* stored = database.FindByIdentifier(identifier);
