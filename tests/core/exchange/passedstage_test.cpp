@@ -141,3 +141,37 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"NotEvenAfterBothChecks", 4, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "ABN"},
         Case{"WholeAfterBothChecks", 4, {{"A", "2", "9"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", ""}),
     [](const auto& one) { return one.param.name; });
+
+// Nothing but labels was handed in. One of them is on the map, so the centre has moved the other one since.
+class PassedLabels : public PassedStage
+{
+protected:
+    void Arrange(CGDatabase& target, const char* name, double north)
+    {
+        DESCPLACESTC label;
+        label.scaleName = target.Texts().Add("NMW500");
+        label.key = target.Texts().Add("_number");
+        label.position = {north, 6500010};
+        ASSERT_FALSE(target.CommitPlacements(target.FindByIdentifier(name)->handle, {label}, {}).IsError());
+    }
+};
+
+TEST_F(PassedLabels, CountAsWorkOfTheStage)
+{
+    for (const char* name : {"PL.A", "PL.C"}) {
+        Arrange(database, name, 5700030);
+        MarkAfter(database, database.FindByIdentifier(name)->handle, qv::StageEvent::HandedIn);
+    }
+    Hear(1);
+    CGDatabase centre(*codes);
+    for (const char* name : {"A", "B", "C"})
+        Put(centre, name, *name == 'B' ? "1" : "2", name);
+    {
+        const CGDatabase::Untracked ofCentre(centre);
+        Arrange(centre, "PL.A", 5700030);
+        Arrange(centre, "PL.C", 5700040);
+    }
+    Update(centre, "2026-12-01 08:00:00");
+    EXPECT_EQ(HandedIn(), "");
+    EXPECT_EQ(database.FindByIdentifier("PL.C")->Parts().descriptionPlacements[0].position.x, 5700040);
+}

@@ -1,7 +1,9 @@
 #include "core/exchange/sorta/passedstage.h"
 
 #include "core/database/exportmarks.h"
+#include "core/database/handedindrawing.h"
 #include "core/database/jobbinding.h"
+#include "core/editing/drawingchanges.h"
 #include "core/editing/versioncomparison.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
@@ -86,7 +88,10 @@ bool qv::HasWorkOfStage(const CGDatabase& database, const MapObject& handedIn, c
         return true;
     const Differences own = CompareAttributes(database, *before, handedIn),
                       missing = CompareAttributes(database, received.object, handedIn, rounding);
-    return !std::ranges::all_of(own, IsAmong(missing));
+    if (!std::ranges::all_of(own, IsAmong(missing)))
+        return true;
+    const MapObject drawn = WithDrawingHandedIn(database, handedIn);
+    return !HasSameDrawing(*before, drawn) && HoldsDrawingOf(received.object, drawn, *before);
 }
 
 bool qv::LacksWorkOfStage(const CGDatabase& database, const MapObject& handedIn, const ImportedObject& received)
