@@ -10,6 +10,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <array>
 
 namespace {
 
@@ -18,6 +19,7 @@ using Defaults = CQvDefaultAttributeValue;
 constexpr std::string_view section = "WartościAtrybutów"_pl;
 constexpr std::string_view numberField = "KRG.n";
 constexpr std::string_view descriptionField = "KRG.d";
+constexpr std::string_view surveyReportField = "KRUSKK";
 
 template <typename Visit>
 void ForEachNamedField(const CGDatabase& database, const MapObject& object, std::span<const std::string> names,
@@ -36,8 +38,9 @@ void ForEachNamedField(const CGDatabase& database, const MapObject& object, std:
 // Whatever the user chose: the survey work is that of the job.
 bool BelongsToJob(const FIELDDEFSTC& field)
 {
-    return field.flags.Has(FieldFlag::KeptOnClearing) || qv::EqualNoCase(field.name, numberField) ||
-           qv::EqualNoCase(field.name, descriptionField);
+    return field.flags.Has(FieldFlag::KeptOnClearing) ||
+           std::ranges::any_of(std::array{numberField, descriptionField, surveyReportField},
+                               [&](std::string_view name) { return qv::EqualNoCase(field.name, name); });
 }
 
 } // namespace
