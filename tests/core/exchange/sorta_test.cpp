@@ -827,9 +827,13 @@ TEST_F(SortaTest, CoordinatesHaveTheDecimalsThatWereAskedFor)
 {
     database.AddObject(MapObject(*codes->GetCodeByName("GEPPGD"), {5700002.123456, 6500002}));
     qv::SaveOptions options;
-    for (const bool fullPrecision : {true, false}) {
+    for (const auto& [fullPrecision, shownDecimals, written] : {std::tuple(true, 2, "5700002.123456,"),
+                                                                {false, 3, "5700002.123,"},
+                                                                {false, 2, "5700002.12,"},
+                                                                {false, 1, "5700002.12,"}}) {
         options.fullPrecision = fullPrecision;
-        EXPECT_EQ(Save(database, "digits.stq", options).find("5700002.123") != std::string::npos, fullPrecision);
+        database.SetSettings({.coordinateDecimals = shownDecimals});
+        EXPECT_NE(Save(database, "digits.stq", options).find(written), std::string::npos) << written;
     }
 }
 

@@ -150,7 +150,8 @@ private:
 
     std::string Coordinate(double value) const
     {
-        return IsSet(value) ? FormatGeneral(RoundCoordForExport(database_, value, options_.fullPrecision))
+        return IsSet(value) ? FormatGeneral(
+                                  RoundCoordForExport(database_, value, options_.fullPrecision, leastDecimalsOfObjects))
                             : std::string();
     }
 

@@ -90,7 +90,7 @@ std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
 
 double qv::SortaObjectWriter::Rounded(double coordinate) const
 {
-    return RoundCoordForExport(database_, coordinate, writing_.fullPrecision);
+    return RoundCoordForExport(database_, coordinate, writing_.fullPrecision, leastDecimalsOfObjects);
 }
 
 CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const
