@@ -45,6 +45,9 @@ MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObje
     for (const std::string_view field :
          {SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
         RemoveAttrValue(point, field);
+    // The next one may lie across the boundary of the village.
+    for (const std::string_view field : {"_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n"})
+        RemoveAttrValue(point, field);
     return point;
 }
 

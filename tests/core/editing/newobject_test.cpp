@@ -5,6 +5,7 @@
 
 #include <gmock/gmock.h>
 
+using testing::ElementsAre;
 using testing::IsEmpty;
 
 TEST_F(AttributesTest, TheNextObjectTakesOverOnlyWhatTheUserKeeps)
@@ -34,6 +35,26 @@ TEST_F(AttributesTest, TheNextObjectTakesOverOnlyWhatTheUserKeeps)
     EXPECT_EQ(qv::WithJobData(database, own).ValueOf("_s.Arkusz_ewidencyjny.n"), "7");
     for (const char* cleared : {"_number", "NRI", "_identifier", "_creation_date"})
         EXPECT_EQ(next.ValueOf(cleared), "") << cleared;
+}
+
+TEST_F(AttributesTest, EachPointOfASeriesIsOfThePrecinctWhereItLies)
+{
+    JobData job;
+    job.cadastralPrecinct = "0001";
+    database.SetJob(job);
+    MapObject plot = Make("PLOT", {{"_s.Obręb.n"_pl, "0002"}});
+    for (const CQvPoint2 corner : {CQvPoint2{0, 0}, {0, 10}, {10, 10}, {10, 0}, {0, 0}})
+        plot.EditParts().visible.push_back({database.AddVertexPoint(corner).Index(), {}});
+    Add(plot);
+    MapObject before;
+    std::vector<std::string> precincts;
+    for (const double north : {5, 15, 6}) {
+        MapObject point = qv::NextPoint(database, Code("MARK"), before);
+        point.position = {north, 5};
+        before = qv::WithJobData(database, std::move(point));
+        precincts.emplace_back(before.ValueOf("_s.Obręb.n"_pl));
+    }
+    EXPECT_THAT(precincts, ElementsAre("0002", "0001", "0002"));
 }
 
 TEST_F(AttributesTest, PointsGoWithTheirLineUnlessOthersNeedThem)
