@@ -1,6 +1,7 @@
 #include "core/editing/newobject.h"
 
 #include "core/attributes/attributes.h"
+#include "core/editing/dividedrelations.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -48,6 +49,7 @@ MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObje
     // The next one may lie across the boundary of the village.
     for (const std::string_view field : {"_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n"})
         RemoveAttrValue(point, field);
+    KeepOwnPartners({}, point);
     return point;
 }
 

@@ -1,5 +1,6 @@
 #include "../exchange/jobfixture.h"
 #include "core/editing/dividedrelations.h"
+#include "core/editing/newobject.h"
 #include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
@@ -39,4 +40,8 @@ TEST_F(DividedRelations, ACopyBesideItsSourceTakesOnlyWhatNeighboursShare)
         qv::KeepOwnPartners(own, object);
         EXPECT_THAT(object.Parts().relations, testing::ElementsAreArray(expected)) << code;
     }
+    MapObject measured(*codes->GetCodeByName("GEPADR"));
+    measured.EditParts().relations = {house, street};
+    EXPECT_THAT(qv::NextPoint(database, *measured.code, measured).Parts().relations, testing::ElementsAre(street))
+        << "the next one of a series lies at another house";
 }
