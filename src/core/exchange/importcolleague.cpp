@@ -128,8 +128,8 @@ void TellOfWorkTakenBack(qv::ImportRun& run, const MapObject& current, const Map
     const MapObject* original = run.database.GetLiveObject(current.original);
     if (!original || qv::HasSameData(run.database, current, received))
         return;
-    // An older version has much that the surveyor has changed since.
-    if (qv::CompareDates(received, current) < 0 && !qv::HasSameData(run.database, *original, received))
+    // An older version has much that the surveyor has changed since, and so has the one that he went on from.
+    if (qv::CompareDates(received, current) <= 0 && !qv::HasSameData(run.database, *original, received))
         return;
     run.Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
 }

@@ -1,6 +1,8 @@
 #include "core/exchange/importnews.h"
 
 #include "core/database/exportmarks.h"
+#include "core/editing/drawingchanges.h"
+#include "core/editing/versioncomparison.h"
 #include "core/exchange/commonversion.h"
 
 #include <algorithm>
@@ -20,6 +22,14 @@ bool IsSameVersionOfCentre(const MapObject& received, const MapObject& stored)
                                });
 }
 
+// The same work came before in a format without room for all of it. Or both surveyors stored the object in one second.
+bool IsOnlyPartHere(const qv::ImportRun& run, const MapObject& received, const MapObject& stored)
+{
+    return run.policy.format.holdsAllPlaces && received.flags.HasAny(AnyChange | qv::AnyExportedChange) &&
+           received.code == stored.code && received.active == stored.active &&
+           (!qv::CompareAttributes(run.database, stored, received).empty() || !qv::HasSameDrawing(received, stored));
+}
+
 } // namespace
 
 bool qv::IsOfCentre(const ImportRun& run, const MapObject& received)
@@ -37,10 +47,10 @@ bool qv::HasNews(const ImportRun& run, const MapObject& received, const MapObjec
         return CompareVersions(received, stored).value_or(CompareDates(received, run.BeforeChanges(stored))) > 0;
 
     const auto dates = CompareDates(received, stored);
-    if (dates >= 0)
+    if (dates > 0 || run.policy.road == ImportRoad::NewJob)
         return dates > 0;
-    if (run.policy.road == ImportRoad::NewJob)
-        return false;
+    if (dates == 0)
+        return IsOnlyPartHere(run, received, stored);
     // It may hold work that is missing here, although the job's version is younger.
     const MapObject* original = run.database.GetLiveObject(stored.original);
     return received.flags.HasAny(ofSurveyor) ||

@@ -266,6 +266,24 @@ TEST_F(UpdateImport, APlainFileOfAColleagueLeavesTheSurveyorsWork)
     }
 }
 
+// What came with the batch file has the colleague's date already.
+TEST_F(UpdateImport, APackageOfAColleagueBringsWhatHisBatchFileHadNoRoomFor)
+{
+    AddFromCentre(centre, "A", "1", 5700000 + 'A'); // here it is the colleague's job
+    MapObject changed = *centre.FindByIdentifier("PL.A");
+    Set(changed, "_number", "8");
+    changed.EditParts().descriptionPlacements = {
+        {.scaleName = centre.Texts().Add("NMW1000"), .key = centre.Texts().Add("_number"), .position = {1, 2}}};
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(changed)).IsError());
+    for (const char* file : {"colleague.wsd", "colleague.pqv"}) {
+        ASSERT_FALSE(qv::SaveJobFile(centre, folder / file, {}, host).IsError());
+        ASSERT_FALSE(qv::ImportFile(database, folder / file, user).IsError()) << user.told;
+        EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "8") << file;
+    }
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements.size(), 1U);
+    EXPECT_EQ(user.merges, 0);
+}
+
 // Both worked on the same objects, and the surveyor was the last.
 TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
 {
