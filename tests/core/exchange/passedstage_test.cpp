@@ -138,6 +138,11 @@ INSTANTIATE_TEST_SUITE_P(
         Case{"WholeAndCorrected", 1, {{"A", "2", "8"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", "", "8"},
         Case{"InPart", 1, {{"A", "2", "9"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "BN"},
         Case{"OthersWorkInPlaceOfOwn", 1, {{"A", "2", "A", 3}, {"C", "1", "C"}, {"N", "1", "10"}}, untaken, "A"},
+        Case{"OthersWorkOnRemoved",
+             1,
+             {{"A", "2", "9"}, {"B", "2", "7"}, {"C", "1", "C"}, {"N", "1", "10"}},
+             untaken,
+             "B"},
         Case{"NotEvenAfterBothChecks", 4, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "ABN"},
         Case{"WholeAfterBothChecks", 4, {{"A", "2", "9"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", ""}),
     [](const auto& one) { return one.param.name; });
