@@ -9,6 +9,7 @@
 #include "core/editing/reconciliation.h"
 #include "core/exchange/commonversion.h"
 #include "core/exchange/importsession.h"
+#include "core/exchange/missingfields.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
@@ -36,7 +37,7 @@ MapObject WithWhatFormatLacks(const qv::ImportRun& run, MapObject next, const Ma
 
 // What the file says that the object was made from.
 std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::ImportVertices& vertices,
-                                                const MapObject& received)
+                                                const MapObject& received, const MapObject& current)
 {
     const qv::ImportedObject* before = run.former.Find(received.ValueOf(SystemField::Identifier));
     if (!before)
@@ -44,6 +45,7 @@ std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::Im
     qv::ImportedObject former = *before;
     if (vertices.Resolve(former).IsError())
         return {};
+    KeepMissingFields(former, run.BeforeChanges(current));
     return former;
 }
 
@@ -58,7 +60,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
 
     // The version that he began with is only looked at. The points that it needs go again below.
     const std::vector<OBJHANDLE> pointsOfObject = vertices_.newPoints;
-    const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object);
+    const std::optional<ImportedObject> former = FormerVersion(run_, vertices_, imported.object, current);
     const std::vector<OBJHANDLE> pointsOfFormer = std::exchange(vertices_.newPoints, pointsOfObject);
     imported.isOnOtherPoints |= former && former->isOnOtherPoints;
 

@@ -39,7 +39,8 @@ struct ImportedObject
     std::size_t line = 0;
     std::vector<ImportedVertex> visible, primary;
     std::vector<ImportedRelation> relations;
-    std::vector<CQvError> warnings; // the object is good nevertheless
+    std::vector<const FIELDDEFSTC*> missingFields; // see missingfields.h
+    std::vector<CQvError> warnings;                // the object is good nevertheless
     CQvError error;
     bool isUnwanted = false;      // the register leaves such objects out on purpose
     bool isOnOtherPoints = false; // than the file names: these are gone here, and others lie in their places

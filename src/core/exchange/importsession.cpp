@@ -10,6 +10,7 @@
 #include "core/exchange/commonversion.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/importnews.h"
+#include "core/exchange/missingfields.h"
 #include "core/exchange/unknowndata.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
@@ -141,6 +142,7 @@ CQvError qv::ImportSession::TakeNews(const MapObject& stored, ImportedObject& im
     arrival.object = stored.handle;
     if (run_.policy.road == ImportRoad::NewJob) // the file holds it twice
         return StoreOver(stored, imported, arrival);
+    KeepMissingFields(imported, run_.BeforeChanges(stored));
     KeepHiddenNumbers(imported.object, run_.BeforeChanges(stored));
     return IsOfCentre(run_, imported.object) ? MeetCentre(stored, imported, arrival)
                                              : MeetColleague(stored, imported, arrival);

@@ -272,6 +272,49 @@ TEST_F(UnknownData, IsJoinedFieldByField)
     EXPECT_THAT(PackageOf(*job->database, "PL.B"), AllOf(HasSubstr("C,RFB.n=g"), HasSubstr("C,KRG.n=77")));
 }
 
+// A job from before the new set has no lines for what came with it: that empties nothing.
+TEST_F(UnknownData, IsNotEmptiedByWhoeverNeverHadIt)
+{
+    const qv::OpenedJob former = OpenWhole("old/job.pqv");
+    const auto asCentre = [&](const std::function<void(MapObject&)>& change) {
+        const CGDatabase::Untracked ofCentre(*former.database);
+        MapObject house = Find(*former.database, "PL.B");
+        change(house);
+        ASSERT_FALSE(former.database->CommitObjectChange(std::move(house)).IsError());
+    };
+    asCentre([](MapObject& house) {
+        std::erase_if(house.EditParts().attributes, [](const ATTRVALSTC& value) { return value.field->isUnknown; });
+    });
+    MapObject his = Find(*former.database, "PL.B");
+    for (const auto& [field, value] : {std::pair("_number", "15"), {"_modification_date", "2100-01-01"}})
+        ASSERT_EQ(SetAttrValue(*former.database, his, field, value), SetResult::Stored);
+    ASSERT_FALSE(former.database->CommitObjectChange(std::move(his), ChangeDate::AsGiven).IsError());
+    ASSERT_FALSE(qv::SaveJobFile(*former.database, folder / "colleague.pqv", {}, host).IsError());
+    ASSERT_FALSE(former.database->RevertObjects({{Find(*former.database, "PL.B").handle}}).IsError());
+    asCentre([&](MapObject& house) {
+        for (const auto& [field, value] : {std::pair("_number", "15"), {"_version_number", "2"}, {"_counter", "2"}})
+            ASSERT_EQ(SetAttrValue(*former.database, house, field, value), SetResult::Stored);
+    });
+    WriteUpdateFile(*former.database, folder / "update.pqv", "2026-12-01 08:00:00");
+
+    for (const auto& [set, file] : {std::pair("new", "colleague.pqv"), {"new", "update.pqv"}}) {
+        SCOPED_TRACE(std::string(set) + file);
+        std::optional<qv::OpenedJob> job = OpenWhole("new/job.pqv");
+        MapObject own = Find(*job->database, "PL.B");
+        ASSERT_EQ(SetAttrValue(*job->database, own, "RFB", "g"), SetResult::Stored);
+        ASSERT_FALSE(qv::StoreChanged(*job->database, std::move(own)).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / set / "own.pqf", {}, host).IsError());
+        job = OpenWhole(std::filesystem::path(set) / "own.pqf");
+        const auto imported = qv::ImportFile(*job->database, folder / file, user);
+        ASSERT_FALSE(imported.IsError()) << imported.error.GetMessageExt();
+        EXPECT_EQ(Find(*job->database, "PL.B").ValueOf("_number"), "15");
+        EXPECT_TRUE(Find(*job->database, "PL.B").flags.Has(ObjectFlag::Changed));
+        ASSERT_FALSE(qv::SaveJobFile(*job->database, folder / "new/after.pqf", {}, host).IsError());
+        EXPECT_THAT(Known(*OpenWhole("new/after.pqf").database),
+                    AllOf(HasSubstr("g - "), HasSubstr("|4021|inwentaryzacja|40.5,-,61,5")));
+    }
+}
+
 // The area of a flat is new in the set, the flats are not.
 TEST_F(UnknownData, GoesWithItsRepetition)
 {

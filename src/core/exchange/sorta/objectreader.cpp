@@ -502,6 +502,8 @@ void qv::SortaObjectReader::Finish()
     if (!CheckGeometry())
         return Refuse(geometryError, "Błąd wczytywania geometrii obiektu."_pl);
     values_.Fill(imported_, attributes_);
+    if (kind_ == SortaKind::Pqv)
+        imported_.missingFields = values_.FindFieldsWithoutLine(*code);
     if (imported_.object.Kind() == ObjectKind::Point)
         PlacePoint();
     else if (imported_.object.Kind() == ObjectKind::Info)

@@ -146,3 +146,22 @@ void qv::ObjectValues::Fill(ImportedObject& imported, std::span<const SortaAttri
     if (!unknown_.empty())
         std::ranges::copy(unknown_, std::back_inserter(imported.object.EditParts().attributes));
 }
+
+std::vector<const FIELDDEFSTC*> qv::ObjectValues::FindFieldsWithoutLine(const CODESTC& code) const
+{
+    std::vector<const FIELDDEFSTC*> found;
+    const std::span<const NamedField> fields = names_[code].InFileOrder();
+    // Repetitions have such lines in any case, to be counted.
+    const auto isForEmpty = [&](const Item& item) {
+        return item.value.empty() && fields[item.field].field->group.empty();
+    };
+    if (std::ranges::none_of(items_, isForEmpty))
+        return found;
+    for (std::size_t i = 0; i < fields.size(); ++i) {
+        const Progress& lines = progress_[i];
+        constexpr char ofProgram = '_'; // these have a line only where they are needed
+        if (lines.values == 0 && lines.descriptions == 0 && !fields[i].field->name.starts_with(ofProgram))
+            found.push_back(fields[i].field);
+    }
+    return found;
+}

@@ -28,6 +28,8 @@ public:
 
     // Values that the lists of the register lack are taken with a warning, those of unknown fields stay out of sight.
     void Fill(ImportedObject& imported, std::span<const SortaAttribute> attributes);
+    // Of the object that was filled last. Only who writes lines for empty fields, too, tells by it.
+    std::vector<const FIELDDEFSTC*> FindFieldsWithoutLine(const CODESTC& code) const;
 
 private:
     struct Item
