@@ -143,8 +143,14 @@ MapObject qv::WithJoinedUnknownValues(MapObject object, const MapObject* common,
     ValuesOfFields before = UnknownFields(*common), joined = UnknownFields(first), others = UnknownFields(second);
     for (const auto& [field, values] : before) // who emptied a field has changed it, too
         others.try_emplace(field);
+    // A field that a set has no more looks emptied. What the surveyor changed there tells, since hardly anybody else
+    // emptied just that, and it stays with the fields around it: they may be of the same flat.
+    const auto isEmptied = [&](std::string_view field) { return joined[field].empty() && !before[field].empty(); };
+    const bool lacksFields = std::ranges::any_of(others, [&](const ValuesOfFields::value_type& field) {
+        return isEmptied(field.first) && !field.second.empty() && !AreSame(field.second, before[field.first]);
+    });
     for (auto& [field, values] : others)
-        if (AreSame(joined[field], before[field]))
+        if (AreSame(joined[field], before[field]) || (lacksFields && isEmptied(field)))
             joined[field] = std::move(values);
     MapObject version(*first.code);
     for (const auto& [field, values] : joined)

@@ -297,7 +297,7 @@ TEST_F(UnknownData, IsNotEmptiedByWhoeverNeverHadIt)
     });
     WriteUpdateFile(*former.database, folder / "update.pqv", "2026-12-01 08:00:00");
 
-    for (const auto& [set, file] : {std::pair("new", "colleague.pqv"), {"new", "update.pqv"}}) {
+    for (const auto& [set, file] : {std::pair("new", "colleague.pqv"), {"new", "update.pqv"}, {"old", "update.pqv"}}) {
         SCOPED_TRACE(std::string(set) + file);
         std::optional<qv::OpenedJob> job = OpenWhole("new/job.pqv");
         MapObject own = Find(*job->database, "PL.B");
