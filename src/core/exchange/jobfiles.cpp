@@ -227,15 +227,20 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
         return {nullptr, nullptr, false, NotOpened(path), {}};
     FinishFileSets(path.parent_path()); // the job may wait for its register
     ReadingLog log;
-    OpenedJob job = format.open(path, settings, chooseCodeSet, host, log);
+    bool isSetChosen = false;
+    const CodeSetChooser choose = [&](const CodeSetWish& wish) {
+        isSetChosen = true;
+        return chooseCodeSet ? chooseCodeSet(wish) : std::nullopt;
+    };
+    OpenedJob job = format.open(path, settings, choose, host, log);
     if (job.database && !job.complete && !job.error.IsError())
         job.error = CQvError(job.report.CountRefused() > 0 ? "Nie wczytano wszystkich obiektów z pliku."_pl
                                                            : "Plik jest niekompletny."_pl,
                              ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
     else if (job.complete && (!job.report.fileFault.empty() ||
-                              // His own job would say so every morning.
-                              (!job.report.unknown.empty() && format.format != JobFormat::Job)))
+                              // With the set that it had yesterday his own job would say so every morning.
+                              (!job.report.unknown.empty() && (isSetChosen || format.format != JobFormat::Job))))
         host.ShowMessage(ClosingMessage(job.report));
     CloseLog(log, job.database ? CountsText(job.report) : job.error.GetMessage(), path,
              job.codeRegister ? job.codeRegister->GetOffice() : 0, job.report, host);

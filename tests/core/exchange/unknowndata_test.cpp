@@ -315,6 +315,18 @@ TEST_F(UnknownData, IsNotEmptiedByWhoeverNeverHadIt)
     }
 }
 
+// What vanishes from the surveyor's sight when he changes the code set is named then, and not each morning.
+TEST_F(UnknownData, IsNamedWhereTheCodeSetChanges)
+{
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "old/own.pqf", {}, host).IsError());
+    const qv::OpenedJob job = OpenWhole("old/own.pqf"); // it names the installed set
+    EXPECT_THAT(user.closing.GetMessage(), HasSubstr("'RFB'"));
+    ASSERT_FALSE(qv::SaveJobFile(*job.database, folder / "old/own.pqf", {}, host).IsError());
+    user.closing = {};
+    OpenWhole("old/own.pqf");
+    EXPECT_EQ(user.closing.GetMessage(), "");
+}
+
 // The area of a flat is new in the set, the flats are not.
 TEST_F(UnknownData, GoesWithItsRepetition)
 {
