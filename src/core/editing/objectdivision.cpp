@@ -81,9 +81,9 @@ QvPoints3 qv::ObjectDivision::ToPoints(const Contour& contour)
 }
 
 qv::ObjectDivision::ObjectDivision(const CGDatabase& database, OBJHANDLE divided)
-    : database_(database), divided_(divided), kind_(divided.Kind())
+    : database_(database), whole_(*database.GetLiveObject(divided)), kind_(divided.Kind())
 {
-    const std::span<const VERTSTC> vertices = database.GetLiveObject(divided)->TopologyVertices();
+    const std::span<const VERTSTC> vertices = whole_.TopologyVertices();
     outline_ = VerticesToPolyline(database, vertices, kind_, FineArcStep);
     for (const VERTSTC& vertex : vertices) {
         const MapObject* point = database.GetVertexPoint(vertex);
@@ -313,6 +313,7 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     contours_ = std::move(contours);
     line_ = std::move(line);
     cutContour_ = cut;
+    drawn_.push_back({position, point});
     return {};
 }
 
@@ -321,6 +322,26 @@ void qv::ObjectDivision::DropLine()
     contours_ = contoursBefore_;
     line_.clear();
     cutContour_.reset();
+    while (!drawn_.empty() && !drawn_.back().isCut)
+        drawn_.pop_back();
+}
+
+bool qv::ObjectDivision::IsOutdated() const
+{
+    const MapObject* now = database_.GetLiveObject(whole_.handle);
+    return !now || !SayTheSame(*now, whole_);
+}
+
+std::optional<qv::ObjectDivision> qv::ObjectDivision::DrawnAgain() const
+{
+    const MapObject* now = database_.GetLiveObject(whole_.handle);
+    if (!now || now->active != whole_.active)
+        return {};
+    ObjectDivision again(database_, whole_.handle);
+    for (const Drawn& drawn : drawn_)
+        if (again.AddPoint(drawn.place, drawn.point).IsError() || (drawn.isCut && again.Cut().IsError()))
+            return {};
+    return again;
 }
 
 // --- Cutting
@@ -414,6 +435,7 @@ CQvError qv::ObjectDivision::Cut()
     contours_ = contoursBefore_ = std::move(contours);
     line_.clear();
     cutContour_.reset();
+    drawn_.back().isCut = true;
     return {};
 }
 

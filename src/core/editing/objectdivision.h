@@ -29,7 +29,11 @@ public:
     // Cuts the part in two, and a new line can begin. After an error nothing has changed.
     CQvError Cut();
 
-    OBJHANDLE GetDivided() const { return divided_; }
+    OBJHANDLE GetDivided() const { return whole_.handle; }
+    // Something else has changed the object since the division began.
+    bool IsOutdated() const;
+    // The same lines, drawn on the object as it is now. Nothing when they do not fit it any more.
+    std::optional<ObjectDivision> DrawnAgain() const;
     QvPoints2 GetLine() const;
     std::vector<QvPoints2> GetContours() const;
     // The vertices of each part, on points that `makePoint` gives where there are none yet. Nothing when it fails.
@@ -41,6 +45,12 @@ private:
         CQvPoint2 place;
         std::int32_t point = -1; // in the point table; none yet
         VertexFlags flags;
+    };
+    struct Drawn
+    {
+        CQvPoint2 place;
+        OBJHANDLE point;
+        bool isCut = false; // with the line that ends here
     };
     struct Contour
     {
@@ -75,13 +85,14 @@ private:
     CQvError PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a, Contour& b) const;
 
     const CGDatabase& database_;
-    OBJHANDLE divided_;
+    MapObject whole_; // as it was
     ObjectKind kind_;
-    QvPoints3 outline_; // as it was, with arcs as chords
+    QvPoints3 outline_; // with arcs as chords
     std::vector<Contour> contours_;
     std::vector<Contour> contoursBefore_; // the line was begun
     std::vector<Vertex> line_;
     std::optional<std::size_t> cutContour_;
+    std::vector<Drawn> drawn_;
     int nextPart_ = 1;
 };
 

@@ -35,26 +35,6 @@ bool HaveSameEntries(const List& a, const List& b, Wanted isWanted, Same isSame)
     return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
 }
 
-bool SayTheSame(const MapObject& a, const MapObject& b)
-{
-    const PartsView first = a.Parts(), second = b.Parts();
-    const auto all = [](const auto&) { return true; };
-    // A newer code set may call a listed value otherwise: then the object is at fault until it says so, too.
-    const auto sameValue = [](const ATTRVALSTC& x, const ATTRVALSTC& y) {
-        return x.value == y.value && x.description == y.description && x.field == y.field &&
-               x.occurrence == y.occurrence;
-    };
-    const auto sameReason = [](const NILREASONSTC& x, const NILREASONSTC& y) {
-        return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
-    };
-    return a.code == b.code && a.active == b.active && a.position == b.position && first.visible == second.visible &&
-           first.primary == second.primary &&
-           HaveSameEntries(first.attributes, second.attributes, IsEdited, sameValue) &&
-           HaveSameEntries(first.nilReasons, second.nilReasons, all, sameReason) &&
-           first.relations.size() == second.relations.size() &&
-           HaveSameEntries(first.relations, second.relations, all, std::equal_to());
-}
-
 // What the user set beside a point goes along with it.
 void MoveAlong(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to)
 {
@@ -103,6 +83,26 @@ CQvError qv::StoreChanged(CGDatabase& database, MapObject changed)
         return ErasedObject();
     edit.Change(EditedPart::Object, [&](MapObject& copy) { copy = std::move(changed); });
     return edit.Commit().error;
+}
+
+bool qv::SayTheSame(const MapObject& a, const MapObject& b)
+{
+    const PartsView first = a.Parts(), second = b.Parts();
+    const auto all = [](const auto&) { return true; };
+    // A newer code set may call a listed value otherwise: then the object is at fault until it says so, too.
+    const auto sameValue = [](const ATTRVALSTC& x, const ATTRVALSTC& y) {
+        return x.value == y.value && x.description == y.description && x.field == y.field &&
+               x.occurrence == y.occurrence;
+    };
+    const auto sameReason = [](const NILREASONSTC& x, const NILREASONSTC& y) {
+        return x.field == y.field && x.relation == y.relation && x.occurrence == y.occurrence && x.reason == y.reason;
+    };
+    return a.code == b.code && a.active == b.active && a.position == b.position && first.visible == second.visible &&
+           first.primary == second.primary &&
+           HaveSameEntries(first.attributes, second.attributes, IsEdited, sameValue) &&
+           HaveSameEntries(first.nilReasons, second.nilReasons, all, sameReason) &&
+           first.relations.size() == second.relations.size() &&
+           HaveSameEntries(first.relations, second.relations, all, std::equal_to());
 }
 
 qv::ObjectEdit::ObjectEdit(CGDatabase& database) : database_(database) {}

@@ -130,6 +130,8 @@ private:
     int lastListener_ = 0;
 };
 
+// In all that an edit may change; labels, symbols and what the program computes aside.
+bool SayTheSame(const MapObject& a, const MapObject& b);
 // An error when the definition is not as its code wants it, or when the copy may not take the place of its object.
 CQvError FindEditFault(const CGDatabase& database, const MapObject& edited);
 // An error that the edit brings along. What was faulty before may stay so until somebody mends it.

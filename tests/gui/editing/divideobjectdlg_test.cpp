@@ -136,6 +136,52 @@ TEST_F(Division, EndsWithTheObject)
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 
+// "Dodaj punkty" is open to whoever finds that the boundary lacks a corner.
+TEST_F(Division, FollowsACornerThatTheObjectGetsMeanwhile)
+{
+    program.Document().Register().ResetCodeRights(true);
+    const auto addCorner = [this](double north, double east, std::size_t before) {
+        MapObject changed = *database().GetLiveObject(parcel);
+        qv::StoredVertices& ring = changed.EditParts().visible;
+        ring.insert(ring.begin() + static_cast<std::ptrdiff_t>(before),
+                    {database().AddVertexPoint({origin.x + north, origin.y + east}).Index(), {}});
+        ASSERT_FALSE(database().CommitObjectChange(std::move(changed)).IsError());
+    };
+    const std::size_t parcels = CountParcels();
+    boxes.answer = QvButton::No;
+    program.Frame().Commands().Run(Command::DivideObject);
+    Click(20, 20);
+    Click(0, 20);
+    const double whole = GetObjectArea(database(), *database().GetLiveObject(parcel)).value;
+    const auto& ring = database().GetLiveObject(parcel)->Parts().visible;
+    const auto placeOf = [&](std::size_t index) { return database().GetVertexPoint(ring[index])->position; };
+    std::size_t east = 1; // the side with both ends at 40
+    while (placeOf(east - 1).y < origin.y + 39 || placeOf(east).y < origin.y + 39)
+        ++east;
+    addCorner(20, 50, east);
+    Click(40, 20);
+    CRecordDlg* record = Record();
+    ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
+    const double first = GetObjectArea(database(), record->Edit().Object()).value;
+    EXPECT_TRUE(std::abs(first - whole / 2) < 30 || std::abs(first - whole / 2 - 200) < 30) << first;
+    Number(*record, "7001/1");
+    boxes.answer = QvButton::Ok;
+    record->accept();
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    record = Record();
+    ASSERT_TRUE(record);
+    EXPECT_NEAR(first + GetObjectArea(database(), record->Edit().Object()).value, whole + 200, 0.1);
+
+    // Now the parts are made, and would keep the boundary as it was.
+    addCorner(30, 60, east);
+    Number(*record, "7001/2");
+    boxes.texts.clear();
+    record->accept();
+    EXPECT_THAT(boxes.texts, testing::Contains(testing::HasSubstr("w innym oknie")));
+    EXPECT_EQ(CountParcels(), parcels);
+    EXPECT_TRUE(database().GetLiveObject(parcel)->active);
+}
+
 TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
 {
     program.Document().Register().ResetCodeRights(true);

@@ -447,6 +447,7 @@ void CDivideAreaDlg::accept()
 qv::MapSteps CDivideAreaDlg::Save()
 {
     const CODESTC& code = *PointCode();
+    const MapObject whole = *Area(); // other windows may change it while the points are completed
     std::vector<std::vector<VERTSTC>> parts;
     MapObject previous;
     for (const QvPoints3* part : {&division_.newPart, &division_.rest}) {
@@ -466,14 +467,14 @@ qv::MapSteps CDivideAreaDlg::Save()
                 if (completed)
                     previous = *completed;
             }
-            if (!point) {
+            if (!point || !Area()) { // erased meanwhile
                 GivenUp();
                 co_return;
             }
             parts.back().push_back({point.Index(), vertex.flags});
         }
     }
-    EnterParts(area_, removes_->isChecked(), std::move(parts), Offered::DividedObject);
+    EnterParts(whole, removes_->isChecked(), std::move(parts), Offered::DividedObject);
 }
 
 // The job never keeps a half-divided object; the window stays for another try.

@@ -164,6 +164,16 @@ CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
         DisplayError(CQvError("Dzielonego obiektu nie ma już w robocie."_pl), {.parent = this});
         return Next::End;
     }
+    if (division_->IsOutdated()) {
+        auto again = division_->DrawnAgain();
+        if (!again) {
+            DisplayError(CQvError("Dzielony obiekt zmieniono w innym oknie, a narysowana linia już do niego nie "
+                                  "pasuje. Podziel go od nowa."_pl),
+                         {.parent = this});
+            return Next::End;
+        }
+        division_.emplace(std::move(*again));
+    }
     if (const CQvError refusal = division_->AddPoint(OnBoundary(point), point.Handle()); refusal.IsError()) {
         DisplayError(refusal, {.parent = this});
         return Next::Point;
@@ -227,7 +237,7 @@ void CDivideObjectDlg::EnterAll(bool removes)
         [&](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}, code); });
     if (parts) {
         const MapObject& divided = *Database().GetLiveObject(division_->GetDivided());
-        EnterParts(divided.handle, removes, std::move(*parts), OfferedFor(divided));
+        EnterParts(divided, removes, std::move(*parts), OfferedFor(divided));
     } else {
         DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
         done(Rejected);

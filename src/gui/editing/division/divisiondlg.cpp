@@ -109,11 +109,11 @@ qv::MapQuestion<std::optional<MapObject>> DivisionDlg::Complete(MapObject object
     });
 }
 
-qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> lists,
+qv::MapSteps DivisionDlg::EnterParts(MapObject whole, bool removes, std::vector<std::vector<VERTSTC>> lists,
                                      Offered offered)
 {
     std::vector<MapObject> parts;
-    const MapObject whole = *Database().GetLiveObject(divided);
+    const OBJHANDLE divided = whole.handle;
     MapObject source = whole;
     // Better now than when all parts are filled in.
     if (const CQvError refusal = Database().CheckRemoveObject(whole); removes && whole.active && refusal.IsError()) {
@@ -128,7 +128,11 @@ qv::MapSteps DivisionDlg::EnterParts(OBJHANDLE divided, bool removes, std::vecto
         PartBegins(parts.size(), lists.size());
         const bool isLast = parts.size() + 1 == lists.size();
         // The last record stays open when the parts cannot be stored.
-        const Store store = [this, &parts, divided, removes, isLast](const MapObject& part) {
+        const Store store = [this, &parts, &whole, divided, removes, isLast](const MapObject& part) {
+            // The parts would lie across a boundary that has got another corner since, and lack a new value.
+            if (const MapObject* now = Database().GetLiveObject(divided); now && !qv::SayTheSame(*now, whole))
+                return CQvError("Dzielony obiekt zmieniono w innym oknie, a jego części mają dawne granice i dane. "
+                                "Anuluj podział i zacznij go od nowa."_pl);
             const std::string_view number = part.ValueOf(SystemField::Number);
             const auto hasNumber = [number](const MapObject& other) {
                 return other.ValueOf(SystemField::Number) == number;

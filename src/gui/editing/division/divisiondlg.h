@@ -30,8 +30,9 @@ protected:
         PartBefore,   // what was typed for it
         DividedObject // what is cut off changes nothing about the rest
     };
-    // With the vertices of each part. Closes the window when the parts are stored.
-    qv::MapSteps EnterParts(OBJHANDLE divided, bool removes, std::vector<std::vector<VERTSTC>> parts, Offered offered);
+    // With the object as it was when it was divided, and the vertices of each part. Closes the window when the parts
+    // are stored.
+    qv::MapSteps EnterParts(MapObject whole, bool removes, std::vector<std::vector<VERTSTC>> parts, Offered offered);
 
     // Before the record of a part opens.
     virtual void PartBegins(std::size_t /*part*/, std::size_t /*count*/) {}
