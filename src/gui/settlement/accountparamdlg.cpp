@@ -5,6 +5,7 @@
 #include "gui/picks/singlewindow.h"
 #include "gui/settlement/accountresultdlg.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/busy.h"
@@ -84,9 +85,11 @@ void CAccountParamDlg::ChooseParcels()
 void CAccountParamDlg::TakeParcels(std::vector<OBJHANDLE> parcels)
 {
     std::erase_if(parcels, [this](OBJHANDLE handle) {
-        const MapObject& parcel = *Database().GetObjectByHandle(handle);
-        const bool isOld = parcel.code->name == "GESDZI" && !parcel.flags.Has(ObjectFlag::Entered);
-        return !parcel.active || (kind_ == SettlementKind::OldParcels && isOld); // its parts stand for a removed one
+        const MapObject* parcel = Database().GetLiveObject(handle);
+        if (!parcel || !parcel->active) // its parts stand for a removed one
+            return true;
+        const bool isOld = parcel->code->name == "GESDZI" && !parcel->flags.Has(ObjectFlag::Entered);
+        return kind_ == SettlementKind::OldParcels && isOld;
     });
     parcels_ = std::move(parcels);
     count_->setText(QString::number(parcels_.size()));
@@ -94,6 +97,14 @@ void CAccountParamDlg::TakeParcels(std::vector<OBJHANDLE> parcels)
 
 CQvError CAccountParamDlg::Apply()
 {
+    const std::size_t chosen = parcels_.size();
+    TakeParcels(parcels_);
+    if (const std::size_t gone = chosen - parcels_.size(); gone > 0) { // divided, say, while this window stood open
+        qv::LeadTo(findChild<QPushButton*>(u"choose"_s));
+        return CQvError(qv::Format("Wybrane działki, które od tego czasu podzielono lub usunięto: %i.\n"
+                                   "Wybierz działki, które są na ich miejscu."_pl,
+                                   gone));
+    }
     if (parcels_.empty()) {
         qv::LeadTo(findChild<QPushButton*>(u"choose"_s));
         return CQvError("Nie wybrano obiektów rozliczających!"_pl);

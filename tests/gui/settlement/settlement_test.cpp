@@ -146,3 +146,22 @@ TEST_F(Settlement, FollowsTheChosenRules)
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     }
 }
+
+TEST_F(Settlement, LeavesOutAParcelThatWasRemovedAfterTheChoice)
+{
+    boxes.answer = QvButton::Yes;
+    program.Document().Register().ResetCodeRights(true);
+    auto* window = new CAccountParamDlg(program);
+    window->setAttribute(Qt::WA_DeleteOnClose);
+    window->show();
+    window->findChild<QPushButton*>(u"choose"_s)->click();
+    program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all parcels
+    const auto parcels = program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI"));
+    const std::size_t count = parcels.size();
+    ASSERT_FALSE(program.Database().RemoveObject(parcels.front()).IsError());
+    boxes.texts.clear();
+    window->accept();
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("usunięto: 1")));
+    EXPECT_EQ(window->findChild<QLineEdit*>(u"count"_s)->text().toULongLong(), count - 1);
+    EXPECT_TRUE(program.Frame().findChildren<CAccountResultDlg*>().isEmpty());
+}
