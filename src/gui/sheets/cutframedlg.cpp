@@ -173,6 +173,11 @@ bool CCutFrameDlg::WriteCrossings(CQvReport& report, const std::vector<qv::Sheet
 
 CQvError CCutFrameDlg::Apply()
 {
+    std::erase_if(objects_, [this](OBJHANDLE handle) { // removed since the last report
+        const MapObject* object = Database().GetLiveObject(handle);
+        return !object || !object->active;
+    });
+    count_->setText(QString::number(objects_.size()));
     if (objects_.empty()) {
         qv::LeadTo(findChild<QPushButton*>(u"choose"_s));
         return CQvError("Nie wybrano obiektów!"_pl);

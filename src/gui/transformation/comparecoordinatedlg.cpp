@@ -156,7 +156,7 @@ void CCompareCoordinateDlg::Search()
     std::vector<const MapObject*> objects;
     QvPoints2 places;
     for (const OBJHANDLE handle : points_)
-        if (const MapObject* point = Database().GetLiveObject(handle)) {
+        if (const MapObject* point = Database().GetLiveObject(handle); point && point->active) { // may be removed since
             objects.push_back(point);
             places.push_back(point->position);
         }

@@ -439,6 +439,27 @@ TEST_F(Coordinates, WindowsLookRight)
     look(std::type_identity<CAccountParamDlg>(), u"settlement"_s);
 }
 
+// The window shows which point is there twice; one of them is then removed on the map.
+TEST_F(Coordinates, OfRemovedPointsAreNotCompared)
+{
+    CGDatabase& database = program.Database();
+    const CODESTC& tree = *program.Document().Register().GetCodeByName("BOPDRL");
+    program.Document().Register().ResetCodeRights(true);
+    database.AddObject(MapObject(tree, {5701000, 6497000}));
+    const OBJHANDLE second = database.AddObject(MapObject(tree, {5701000, 6497000.004}));
+    boxes.answer = QvButton::Yes;
+    auto& window = Open<CCompareCoordinateDlg>();
+    Press(window, "choose");
+    program.Frame().findChildren<QDialog*>(u"selectObjects"_s).back()->accept(); // all of them
+    auto* pairs = window.findChild<CQvListCtrlEx*>(u"pairs"_s);
+    const int rows = pairs->GetRowCount();
+    ASSERT_GE(rows, 2);
+    ASSERT_FALSE(database.RemoveObject(second).IsError());
+    QTest::keyClick(window.findChild<QLineEdit*>(u"tolerance"_s), Qt::Key_Return);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(pairs->GetRowCount(), rows - 2);
+}
+
 TEST_F(Coordinates, TheChosenSheetStaysWhereItIs)
 {
     auto& window = Open<CFrameContourDlg>();
