@@ -22,6 +22,7 @@ namespace {
 constexpr std::string_view otherNumber = SystemField::PreviousNumber;
 constexpr std::string_view ownNumber = SystemField::Number;
 constexpr std::string_view accuracyClass = "BLP";
+constexpr double samePlace = 0.005; // networks are adjusted to millimetres
 
 std::string_view NameOfNumber(const CGDatabase& database, const CODESTC& code, PointNumber kind)
 {
@@ -91,6 +92,22 @@ std::vector<OBJHANDLE> FindCalled(const CGDatabase& database, std::string_view c
     return FindPointsByNumber(database, *known, number, isOther ? NumberField::Previous : NumberField::Own);
 }
 
+// The point that an earlier result has put in the same place, when its accuracy has become another one.
+const MapObject* FindInaccurate(const CGDatabase& database, const PointToStore& point, const MapObject& computed)
+{
+    const std::string_view accuracy = computed.ValueOf(accuracyClass);
+    const std::string_view number = NameOfNumber(database, *computed.code, PointNumber::OtherOrOwn);
+    if (!IsSet(point.error) || accuracy.empty())
+        return nullptr;
+    for (const OBJHANDLE handle : database.FindPointsNear(computed.position, samePlace)) {
+        const MapObject* stored = database.GetLiveObject(handle);
+        if (stored && stored->code == computed.code && stored->ValueOf(number) == computed.ValueOf(number) &&
+            database.IsOfThisJob(*stored))
+            return stored->ValueOf(accuracyClass) == accuracy ? nullptr : stored;
+    }
+    return nullptr;
+}
+
 } // namespace
 
 std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapObject& object, PointNumber number)
@@ -103,8 +120,7 @@ std::optional<CONSTPNT_STC> FixedPointOf(const CGDatabase& database, const MapOb
 
 PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number, PointNumber kind)
 {
-    constexpr double tolerance = 0.005; // networks are adjusted to millimetres
-    const auto [point, isAmbiguous] = FindMeantPoint(database, FindCalled(database, code, number, kind), tolerance);
+    const auto [point, isAmbiguous] = FindMeantPoint(database, FindCalled(database, code, number, kind), samePlace);
     return {point ? std::optional(database.GetLiveObject(point)->position) : std::nullopt, isAmbiguous};
 }
 
@@ -121,7 +137,8 @@ bool IsPointCode(const CGDatabase& database, std::string_view name)
     return code && (code->type == CodeType::Point || code->type == CodeType::Vertex);
 }
 
-KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points, bool areMoved)
+KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points,
+                            const PointStoring& storing)
 {
     KnownPoints known;
     for (const PointToStore& point : points) {
@@ -134,7 +151,11 @@ KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointT
         if (misplaced && !isOfCentre)
             known.misplaced.push_back(
                 {point.number, misplaced->handle, GMVectLen(misplaced->position, computed.position)});
-        if (!misplaced || isOfCentre || !areMoved)
+        const bool isInaccurate = !misplaced && FindInaccurate(database, point, computed);
+        if (isInaccurate)
+            known.inaccurate.push_back(point.number);
+        const bool isCorrected = isInaccurate ? storing.renewAccuracy : misplaced && !isOfCentre && storing.movePoints;
+        if (!isCorrected)
             known.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, computed), point.number);
     }
     return known;
@@ -151,13 +172,19 @@ public:
     StoredPoints Run(const std::vector<PointToStore>& points)
     {
         CGDatabase::Transaction transaction(database_);
-        std::vector<OBJHANDLE> misplaced;
-        for (const PointToStore& point : points)
+        std::vector<OBJHANDLE> misplaced, inaccurate;
+        for (const PointToStore& point : points) {
             misplaced.push_back(storing_.movePoints ? FindMove(point) : OBJHANDLE());
+            inaccurate.push_back(storing_.renewAccuracy && !misplaced.back() ? FindRenewal(point) : OBJHANDLE());
+        }
         corrected_.Move(database_);
-        for (std::size_t i = 0; i < points.size(); ++i)
-            if (CQvError error = misplaced[i] ? Renew(misplaced[i], points[i]) : Add(points[i]); error.IsError())
+        for (std::size_t i = 0; i < points.size(); ++i) {
+            CQvError error = misplaced[i]    ? Renew(misplaced[i], points[i], result_.moved)
+                             : inaccurate[i] ? Renew(inaccurate[i], points[i], result_.renewed)
+                                             : Add(points[i]);
+            if (error.IsError())
                 result_.refused.push_back({points[i].number, std::move(error)});
+        }
         transaction.Commit();
         return std::move(result_);
     }
@@ -172,8 +199,16 @@ private:
         return isMoved ? misplaced->handle : OBJHANDLE();
     }
 
-    // The accuracy is that of the new place.
-    CQvError Renew(OBJHANDLE handle, const PointToStore& point)
+    OBJHANDLE FindRenewal(const PointToStore& point) const
+    {
+        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+        const MapObject* inaccurate =
+            code ? FindInaccurate(database_, point, ToObject(database_, *code, point, {})) : nullptr;
+        return inaccurate ? inaccurate->handle : OBJHANDLE();
+    }
+
+    // The accuracy is that of the new result.
+    CQvError Renew(OBJHANDLE handle, const PointToStore& point, std::vector<std::string>& renewals)
     {
         if (CQvError error = corrected_.GetRefusal(handle); error.IsError())
             return error;
@@ -181,7 +216,7 @@ private:
         SetAccuracy(database_, renewed, point.error);
         CQvError error = StoreChanged(database_, std::move(renewed));
         if (!error.IsError())
-            result_.moved.push_back(point.number);
+            renewals.push_back(point.number);
         return error;
     }
 

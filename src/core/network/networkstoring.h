@@ -46,6 +46,7 @@ struct StoredPoints
 {
     std::vector<std::string> stored;  // their numbers
     std::vector<std::string> moved;   // were stored before they were corrected
+    std::vector<std::string> renewed; // stand in their places, and have got their new accuracy
     std::vector<std::string> skipped; // the job has them already
     struct Refusal
     {
@@ -58,18 +59,21 @@ struct StoredPoints
 struct PointStoring
 {
     std::string jobNumber;
-    bool skipSimilar = false; // leave out those that the job has already
-    bool movePoints = false;  // those that were found to be misplaced, with what stands on them
+    bool skipSimilar = false;   // leave out those that the job has already
+    bool movePoints = false;    // those that were found to be misplaced, with what stands on them
+    bool renewAccuracy = false; // of those that stand in their places
 };
 
 // The points that the map has already.
 struct KnownPoints
 {
     std::vector<MisplacedPoint> misplaced; // of this job
+    std::vector<std::string> inaccurate;   // of this job, in their places, but with the accuracy of an earlier result
     TwinPoints similar;
 };
-// `areMoved`: he wants the misplaced ones in their new places. Then they are not similar.
-KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points, bool areMoved = false);
+// Those that he wants to have corrected are not similar.
+KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points,
+                            const PointStoring& storing = {});
 
 // As one change of the job. The accuracy becomes the class "BLP" whose range holds it.
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing);

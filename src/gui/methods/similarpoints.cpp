@@ -65,6 +65,16 @@ std::optional<bool> qv::AskToMovePoints(const CGDatabase& database, std::vector<
                parent);
 }
 
+std::optional<bool> qv::AskToRenewAccuracy(const std::vector<std::string>& points, QWidget* parent)
+{
+    if (points.empty())
+        return false;
+    return Ask(u"Punkty, które mapa ma w tym samym miejscu, ale z innym błędem położenia: %1.\n%2\n\n"
+               "Zapisać im nowy błąd położenia?"_s.arg(points.size())
+                   .arg(FirstNames(points)),
+               parent);
+}
+
 std::optional<bool> qv::AskToStoreSimilar(const TwinPoints& similar, QWidget* parent)
 {
     if (similar.IsEmpty())

@@ -21,6 +21,9 @@ QString FirstNames(const std::vector<std::string>& names);
 // storing. Without such points nobody is asked.
 std::optional<bool> AskToMovePoints(const CGDatabase& database, std::vector<MisplacedPoint> misplaced, QWidget* parent);
 
+// Whether the points that stand in their places shall get the accuracy of the new result; as above.
+std::optional<bool> AskToRenewAccuracy(const std::vector<std::string>& points, QWidget* parent);
+
 // Whether these points shall be stored, too; nothing when he gives up. Without such points nobody is asked.
 std::optional<bool> AskToStoreSimilar(const TwinPoints& similar, QWidget* parent);
 

@@ -508,16 +508,20 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
-    const std::optional<bool> movesPoints =
-        qv::AskToMovePoints(Database(), qv::FindKnownPoints(Database(), points).misplaced, this);
+    const qv::KnownPoints known = qv::FindKnownPoints(Database(), points);
+    const std::optional<bool> movesPoints = qv::AskToMovePoints(Database(), known.misplaced, this);
     if (!movesPoints)
         return;
+    const std::optional<bool> renewsAccuracy = qv::AskToRenewAccuracy(known.inaccurate, this);
+    if (!renewsAccuracy)
+        return;
+    qv::PointStoring storing{
+        .jobNumber = FromQt(jobNumber_->text()), .movePoints = *movesPoints, .renewAccuracy = *renewsAccuracy};
     const std::optional<bool> storesSimilar =
-        qv::AskToStoreSimilar(qv::FindKnownPoints(Database(), points, *movesPoints).similar, this);
+        qv::AskToStoreSimilar(qv::FindKnownPoints(Database(), points, storing).similar, this);
     if (!storesSimilar)
         return;
-    const qv::PointStoring storing{
-        .jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar, .movePoints = *movesPoints};
+    storing.skipSimilar = !*storesSimilar;
     const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
     if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size())
         areResultsSaved_ = true; // the observations are still nowhere else
@@ -526,6 +530,8 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
     if (!result.moved.empty())
         text += u"\nPrzesunięto na nowe miejsca: %1."_s.arg(result.moved.size());
+    if (!result.renewed.empty())
+        text += u"\nZmieniono błąd położenia: %1."_s.arg(result.renewed.size());
     if (!result.skipped.empty())
         text += u"\nPominięto, na mapie pozostały dotychczasowe punkty: %1."_s.arg(qv::FirstNames(result.skipped));
     if (!result.refused.empty())

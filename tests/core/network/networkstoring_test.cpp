@@ -115,7 +115,7 @@ TEST_F(CorrectedNetwork, TakesWhatStandsOnItsPointsAlong)
     EXPECT_THAT(qv::FindMovedInPart(database, misplaced), SizeIs(0));
     misplaced.erase(misplaced.begin()); // constructed from the others, a corner is in no list
     EXPECT_THAT(qv::FindMovedInPart(database, misplaced), SizeIs(1));
-    const qv::TwinPoints others = qv::FindKnownPoints(database, right, true).similar;
+    const qv::TwinPoints others = qv::FindKnownPoints(database, right, {.movePoints = true}).similar;
     EXPECT_THAT(others.ofCentre, ElementsAre("7"));
     EXPECT_TRUE(others.atPlace.empty() && others.byNumber.empty());
 
@@ -211,4 +211,17 @@ KOD=101,STONE,Stone,1,0,,255,0,0
         EXPECT_EQ(point.ValueOf("NRI"), "7");
         EXPECT_EQ(point.ValueOf("_s.Arkusz_ewidencyjny.n"), "12");
     }
+    // Only the accuracy of the fixed points was typed wrongly: the network is in its place.
+    points.resize(3);
+    for (qv::PointToStore& point : points)
+        point.error = 0.2;
+    EXPECT_THAT(qv::FindKnownPoints(database, points).inaccurate, SizeIs(2));
+    const qv::PointStoring storing{.skipSimilar = true, .renewAccuracy = true};
+    EXPECT_THAT(qv::FindKnownPoints(database, points, storing).similar.atPlace, SizeIs(1));
+    const qv::StoredPoints result = qv::StorePoints(database, points, storing);
+    EXPECT_THAT(result.renewed, SizeIs(2));
+    EXPECT_THAT(result.skipped, SizeIs(1));
+    for (std::size_t i = 0; i < points.size(); ++i)
+        EXPECT_EQ(database.GetLiveObject(stored[i])->ValueOf("BLP"), "2");
+    EXPECT_EQ(database.GetObjectsOfCode(*codes->GetCodeByName("STONE")).size(), cases.size());
 }
