@@ -6,7 +6,6 @@
 #include "core/register/offices.h"
 #include "qvcommon/text/codepage.h"
 
-#include <algorithm>
 #include <array>
 #include <utility>
 
@@ -15,16 +14,6 @@ namespace {
 using namespace std::chrono_literals;
 
 constexpr auto timeForDelivery = 12h;
-
-std::vector<OBJHANDLE> FindMarked(const CGDatabase& database, ObjectFlags marks)
-{
-    std::vector<OBJHANDLE> objects;
-    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(marks))
-            objects.push_back(object.handle);
-    });
-    return objects;
-}
 
 } // namespace
 
@@ -65,14 +54,11 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
     if (known.state == JobState::Unknown)
         return reaction;
     const int state = reported.state;
-    if (state == JobState::VerificationPassed)
+    if (HasPassed(state))
         reaction.endsSubmission = isNew; // what it means for the objects the map tells, see passedstage.h
-    else if (state == JobState::ControlPassed)
-        reaction.takesExported = reaction.endsSubmission = isNew;
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;
         reaction.endsSubmission = isNew;
-        reaction.returnsAccepted = isOtherState && reported.stage == known.stage;
     } else if (state == JobState::InVerification || state == JobState::InControl)
         reaction.endsSubmission = true;
     if (!submission.IsNull() && !reaction.endsSubmission) {
@@ -108,15 +94,6 @@ void qv::MarkAfter(CGDatabase& database, OBJHANDLE object, StageEvent event)
 void qv::ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects)
 {
     CGDatabase::Transaction together(database);
-    if (reaction.takesExported)
-        database.AcceptExported();
-    // Else something was handed in since then, and that was rejected.
-    const auto isAccepted = [&database](OBJHANDLE object) {
-        return database.GetObjectByHandle(object)->flags.Has(ObjectFlag::Accepted);
-    };
-    if (reaction.returnsAccepted && std::ranges::all_of(FindMarked(database, AnyExportedChange), isAccepted))
-        for (const OBJHANDLE object : FindMarked(database, ObjectFlag::Accepted))
-            MarkAfter(database, object, StageEvent::RejectedAfterAll);
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
     // A job that was only looked at must not ask to be saved.

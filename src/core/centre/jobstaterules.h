@@ -30,11 +30,9 @@ CentreState LastState(const JobData& job);
 struct StateReaction
 {
     bool isNews = false;
-    bool takesExported = false;     // exported objects count as accepted from now on
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it
     bool isUndelivered = false;     // nobody has registered the export in time; the user hears of it
-    bool returnsAccepted = false;   // of two checks the stage passed only the first: it is to be corrected whole
     bool endsCorrection = false;
 };
 

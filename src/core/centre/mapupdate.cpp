@@ -54,8 +54,7 @@ std::optional<qv::CentreState> ReadStateOfTask(const std::filesystem::path& jobF
 // What was asked for before the stage passed does not show what the map has of it.
 bool HasPassedSince(const qv::CentreState& known, const qv::CentreState& reported)
 {
-    const bool hasPassed = reported.state == JobState::VerificationPassed || reported.state == JobState::ControlPassed;
-    return hasPassed && ReactToState(known, reported, {}, {}).isNews;
+    return HasPassed(reported.state) && ReactToState(known, reported, {}, {}).isNews;
 }
 
 void ForgetTask(const std::filesystem::path& jobFile)
@@ -64,45 +63,26 @@ void ForgetTask(const std::filesystem::path& jobFile)
     std::filesystem::remove(qv::RequestFileOf(jobFile), missing);
 }
 
-// Whether the centre took what it accepted only its map tells: of such objects it sends whatever it has.
-struct ObjectLists
+std::string ListObjects(const CGDatabase& database)
 {
-    std::string now;
-    std::string onceAccepted; // what is handed in; empty when nothing is
-};
-
-ObjectLists ListObjects(const CGDatabase& database)
-{
-    ObjectLists lists;
-    bool isHandedIn = false;
-    const auto add = [](std::string& list, std::string_view identifier, std::string_view version,
-                        std::string_view counter) {
-        if (!list.empty())
-            list += '\n';
-        for (const std::string_view piece :
-             {identifier, std::string_view(","), version, std::string_view(","), counter})
-            list += piece;
-    };
+    std::string list;
     database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        // Up to here both are the same.
-        if (!isHandedIn && object.flags.HasAny(qv::AnyExportedChange)) {
-            isHandedIn = true;
-            lists.onceAccepted = lists.now;
-        }
         const std::string_view identifier = object.ValueOf(SystemField::Identifier),
                                version = object.ValueOf(SystemField::VersionNumber),
                                counter = object.ValueOf(SystemField::Counter);
         if (object.flags.Has(ObjectFlag::Entered) || identifier.empty() || identifier.size() > longestIdentifier ||
             version.empty() || counter.empty())
             return;
+        // Of what an earlier job file calls accepted the centre sends whatever it has: only that tells whether it is.
         constexpr std::string_view any = "0";
-        const bool isAccepted = database.IsAccepted(object);
-        add(lists.now, identifier, isAccepted ? any : version, counter);
-        if (isHandedIn)
-            add(lists.onceAccepted, identifier,
-                isAccepted || object.flags.HasAny(qv::AnyExportedChange) ? any : version, counter);
+        if (!list.empty())
+            list += '\n';
+        for (const std::string_view piece :
+             {identifier, std::string_view(","), database.IsAccepted(object) ? any : version, std::string_view(","),
+              counter})
+            list += piece;
     });
-    return lists;
+    return list;
 }
 
 // Nothing for a name that is none, or that a system keeps for a device.
@@ -187,11 +167,9 @@ std::filesystem::path PlaceFor(const std::filesystem::path& folder, const std::s
 qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file)
 {
     const JobData& job = database.GetJob();
-    ObjectLists objects = ListObjects(database);
     return {file,
             {job.serviceAddress, job.jobIdentifier, job.materialCode},
-            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), std::move(objects.now)},
-            std::move(objects.onceAccepted),
+            {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database)},
             LastState(job),
             database.GetRegister().GetOffice()};
 }
@@ -261,10 +239,7 @@ void qv::MapUpdate::AskForChanges()
         Wait(pace_.resumed);
         return;
     }
-    ChangesWish wish = job_.wish;
-    if (!job_.objectsOnceAccepted.empty() && ReactToState(job_.state, state_, {}, {}).takesExported)
-        wish.objects = job_.objectsOnceAccepted;
-    service_.RequestChanges(job_.centre, wish, [this](const TaskAnswer& answer) {
+    service_.RequestChanges(job_.centre, job_.wish, [this](const TaskAnswer& answer) {
         if (answer.code != CentreCode::Done) {
             Answered(answer, answer.date);
             return;

@@ -20,8 +20,7 @@ struct MapUpdateJob
     std::filesystem::path file; // of the job
     JobAtCentre centre;
     ChangesWish wish;
-    std::string objectsOnceAccepted; // for the wish, when the centre reports that it took what was handed in
-    CentreState state;               // as the job knows it
+    CentreState state; // as the job knows it
     int officeIndex = 0;
 };
 MapUpdateJob PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file);

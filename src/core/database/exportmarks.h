@@ -60,8 +60,7 @@ enum class StageEvent
     Rejected,
     PutIn, // by the surveyor, who corrects the stage
     TakenOut,
-    RejectedAfterAll, // of two checks it had passed the first
-    NotTaken,         // accepted, as was said, but the centre's map lacks it
+    NotTaken, // accepted, as was said, but the centre's map lacks it
 };
 
 enum class StageMark
@@ -87,7 +86,6 @@ inline constexpr std::array StageRules = {
     StageRule{StageEvent::Rejected, StageMark::HandedIn, StageMark::HandedIn},
     StageRule{StageEvent::PutIn, StageMark::Changed, StageMark::HandedIn, true},
     StageRule{StageEvent::TakenOut, StageMark::HandedIn, StageMark::Changed}, // it waits for the next stage
-    StageRule{StageEvent::RejectedAfterAll, StageMark::Accepted, StageMark::HandedIn},
     StageRule{StageEvent::NotTaken, StageMark::Accepted, StageMark::HandedIn},
 };
 

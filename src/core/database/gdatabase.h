@@ -253,10 +253,8 @@ public:
     // The relations that the object has are stored already; `before` is what the centre had told until then. The other
     // objects of these relations know of them, too.
     void SetKnownRelations(OBJHANDLE object, std::vector<OBJRELSTC> before, std::vector<OBJRELSTC> relations);
-    // The centre is said to have taken what it was handed: later changes count from there. Whether it did only its map
-    // tells, see IsAccepted.
-    void AcceptExported();
-    // Only these of them, with the plain vertices below them; what is tied to others is not known to be there.
+    // The centre has taken these of what it was handed, with the plain vertices below them: later changes count from
+    // there. What is tied to others is not known to be there.
     void AcceptExported(std::span<const OBJHANDLE> objects);
     // After it was handed in, until it is handed in again. True where nobody knows.
     bool MayBeChangedSince(const MapObject& object, std::string_view part) const;

@@ -281,16 +281,6 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
     operation.Commit();
 }
 
-void CGDatabase::AcceptExported()
-{
-    std::vector<OBJHANDLE> exported;
-    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(qv::AnyExportedChange))
-            exported.push_back(object.handle);
-    });
-    AcceptExported(exported);
-}
-
 void CGDatabase::AcceptExported(std::span<const OBJHANDLE> objects)
 {
     Content& content = *content_;

@@ -218,7 +218,7 @@ TEST_F(CentrePackage, ThatIsDeliveredLateIsStillTheStage)
 
     MarkAfter(database, points[1], qv::StageEvent::TakenOut);
     EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
-    database.AcceptExported();
+    database.AcceptExported({{points[0]}});
     report({2, 7}, "2026-12-05 08:00:00");
     const auto next = qv::CollectChangesForCentre(database);
     EXPECT_THAT(next.value.objects, testing::Contains(points[1])); // waited for the next stage
@@ -235,8 +235,7 @@ TEST_F(CentrePackage, OfACorrectedStageEndsTheCorrection)
     ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
     ASSERT_FALSE(WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host).IsError());
     const OBJHANDLE next = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700200, 6500200}));
-    database.AcceptExported();
-    EXPECT_FALSE(database.IsAccepted(*database.GetLiveObject(next)));
+    EXPECT_FALSE(database.GetLiveObject(next)->flags.HasAny(qv::AnyExportedChange));
     EXPECT_TRUE(database.GetObjectRights(*database.GetLiveObject(next)).Has(CodeRight::Erase));
 }
 
@@ -335,9 +334,8 @@ TEST_F(CentrePackage, LeavesOutNewObjectsThatWereRemovedSoThatNobodyAcceptsThem)
     const auto changes = qv::CollectChangesForCentre(database);
     EXPECT_THAT(changes.value.objects, ElementsAre(points[0]));
     ASSERT_FALSE(WriteCentrePackage(database, changes.value.objects, {folder, "Robota", time}, host).IsError());
-    database.AcceptExported();
-    EXPECT_TRUE(database.GetLiveObject(points[0])->flags.Has(ObjectFlag::Accepted));
-    EXPECT_FALSE(database.GetLiveObject(made)->flags.Has(ObjectFlag::Accepted));
+    EXPECT_TRUE(database.GetLiveObject(points[0])->flags.HasAny(qv::AnyExportedChange));
+    EXPECT_FALSE(database.GetLiveObject(made)->flags.HasAny(qv::AnyExportedChange));
 }
 
 // The next update must not take it for one that still waits for the first acceptance.
@@ -357,7 +355,7 @@ TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
     const OBJHANDLE point = points[0];
     ASSERT_FALSE(database.MovePoint(point, {5700010, 6500010}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    database.AcceptExported();
+    database.AcceptExported({{point}});
     MapObject changed = *database.GetLiveObject(point);
     Set(changed, "_number", "7");
     ASSERT_FALSE(database.CommitObjectChange(changed).IsError());

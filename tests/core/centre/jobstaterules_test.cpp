@@ -11,9 +11,8 @@ std::string Told(const qv::StateReaction& reaction)
 {
     std::string text;
     for (const auto& [holds, word] :
-         {std::pair(reaction.takesExported, "accepted"), std::pair(reaction.asksForCorrection, "asks"),
-          std::pair(reaction.endsSubmission, "answered"), std::pair(reaction.isUndelivered, "late"),
-          std::pair(reaction.returnsAccepted, "whole"), std::pair(reaction.endsCorrection, "corrected")})
+         {std::pair(reaction.asksForCorrection, "asks"), std::pair(reaction.endsSubmission, "answered"),
+          std::pair(reaction.isUndelivered, "late"), std::pair(reaction.endsCorrection, "corrected")})
         if (holds)
             text += (text.empty() ? "" : " ") + std::string(word);
     return text;
@@ -34,12 +33,12 @@ TEST(JobStateRules, ReactToEveryStateOnce)
         {{1, 3}, {1, 1}, fresh, "answered corrected"}, // its map tells what that means
         {{1, 1}, {1, 1}, none, "corrected"},
         {{1, 1}, {2, 1}, none, "answered corrected"},
-        {{1, 1}, {1, 4}, none, "accepted answered corrected"},
-        {{1, 3}, {1, 2}, none, "asks answered whole"},
+        {{1, 1}, {1, 4}, none, "answered corrected"},
+        {{1, 3}, {1, 2}, none, "asks answered"},
         {{1, 2}, {1, 2}, fresh, "asks"}, // again, until it is corrected
         {{1, 2}, {-1, 2}, none, "asks answered corrected"},
-        {{1, 6}, {1, 4}, old, "accepted answered corrected"}, // the whole control
-        {{1, 6}, {1, 5}, old, "asks answered whole"},
+        {{1, 6}, {1, 4}, old, "answered corrected"}, // the whole control
+        {{1, 6}, {1, 5}, old, "asks answered"},
         {{1, 1}, {2, 2}, none, "asks answered"}, // another stage
         {{1, 7}, {1, 6}, old, "answered corrected"},
         {{1, 7}, {1, 7}, fresh, "corrected"},

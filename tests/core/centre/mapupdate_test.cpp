@@ -25,10 +25,9 @@ public:
     {
         Later("state", [this, answered] { answered({{stateCode, ""}, state}); });
     }
-    void RequestChanges(const qv::JobAtCentre&, const qv::ChangesWish& wish,
+    void RequestChanges(const qv::JobAtCentre&, const qv::ChangesWish&,
                         std::function<void(const qv::TaskAnswer&)> answered) override
     {
-        wanted = wish.objects;
         Later("changes", [this, answered] { answered({{requestCode, "Brak miejsca"}, "zadanie 7", "2026-12-01"}); });
     }
     void FetchChanges(const qv::JobAtCentre&, const std::string& task, const std::filesystem::path& file,
@@ -58,7 +57,6 @@ public:
     std::deque<int> fetchCodes;
     std::filesystem::path archive;
     std::vector<std::string> asked;
-    std::string wanted;
     std::shared_ptr<int> alive = std::make_shared<int>();
 };
 
@@ -127,8 +125,6 @@ TEST_F(Update, WaitsForTheChangesAndUnpacksThem)
 TEST_F(Update, AsksAnewWhenTheCentreHasAcceptedAStage)
 {
     job.state = {1, 7};
-    job.wish.objects = "PL.A,1,5";
-    job.objectsOnceAccepted = "PL.A,0,5";
     Pack("Zmiany.pqv");
     const auto leaveRequest = [&] { // the program ends before the answer
         centre.asked.clear();
@@ -140,17 +136,14 @@ TEST_F(Update, AsksAnewWhenTheCentreHasAcceptedAStage)
         centre.fetchCodes = {CentreCode::Done};
     };
     leaveRequest();
-    EXPECT_EQ(centre.wanted, "PL.A,1,5");
     EXPECT_EQ(Run().kind, Kind::Delivered);
     EXPECT_THAT(centre.asked, ElementsAre("state", "file zadanie 7"));
-    // After the first of two checks the map may lack all of it.
-    for (const auto& [state, wanted] : {std::pair(1, "PL.A,1,5"), std::pair(4, "PL.A,0,5")}) {
+    for (const int state : {1, 4}) {
         centre.state = {1, 7};
         leaveRequest();
         centre.state = {1, state};
         EXPECT_EQ(Run().kind, Kind::Delivered);
         EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7"));
-        EXPECT_EQ(centre.wanted, wanted);
     }
 }
 

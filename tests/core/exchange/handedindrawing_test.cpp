@@ -66,11 +66,13 @@ protected:
 
 TEST_P(HandedInDrawing, TellsWhoseLabelIsTheNewerOne)
 {
+    std::vector<OBJHANDLE> points;
     for (std::size_t i = 0; i < std::size(cases); ++i) {
         const OBJHANDLE point = [&] {
             const CGDatabase::Untracked fromCentre(database);
             return database.AddObject(Point(i, "1", cases[i].known));
         }();
+        points.push_back(point);
         ASSERT_FALSE(database.CommitPlacements(point, Places(cases[i].handedIn), {}).IsError());
         database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
         if (cases[i].now != cases[i].handedIn) {
@@ -79,7 +81,7 @@ TEST_P(HandedInDrawing, TellsWhoseLabelIsTheNewerOne)
     }
     for (const bool isAccepted : {false, true}) {
         if (isAccepted)
-            database.AcceptExported();
+            database.AcceptExported(points);
         const std::filesystem::path file = folder / GetParam();
         ASSERT_FALSE(qv::SaveJobFile(database, file, {.keepBackup = false}, host).IsError());
         const qv::OpenedJob opened = Open(file);

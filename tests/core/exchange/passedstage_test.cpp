@@ -1,4 +1,4 @@
-// After the centre's first check only its map tells whether a stage was taken, and whose it was.
+// When a stage has passed, only the centre's map tells whether it was taken, and whose it was.
 #include "core/centre/jobstaterules.h"
 #include "core/database/jobbinding.h"
 #include "core/editing/objectedit.h"
@@ -143,7 +143,9 @@ INSTANTIATE_TEST_SUITE_P(
              {{"A", "2", "9"}, {"B", "2", "7"}, {"C", "1", "C"}, {"N", "1", "10"}},
              untaken,
              "B"},
-        Case{"NotEvenAfterBothChecks", 4, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "1", "C"}}, untaken, "ABN"},
+        Case{"NothingAfterBothChecks", 4, {{"A", "1", "A"}, {"B", "1", "B"}, {"C", "1", "C"}}, awaited, "ABN"},
+        Case{
+            "OnlyOthersWorkAfterBothChecks", 4, {{"A", "2", "A", 3}, {"B", "1", "B"}, {"C", "1", "C"}}, awaited, "ABN"},
         Case{"WholeAfterBothChecks", 4, {{"A", "2", "9"}, {"C", "1", "C"}, {"N", "1", "10"}}, "", ""}),
     [](const auto& one) { return one.param.name; });
 
@@ -179,4 +181,53 @@ TEST_F(PassedLabels, CountAsWorkOfTheStage)
     Update(centre, "2026-12-01 08:00:00");
     EXPECT_EQ(HandedIn(), "");
     EXPECT_EQ(database.FindByIdentifier("PL.C")->Parts().descriptionPlacements[0].position.x, 5700040);
+}
+
+// Nothing but a tie was handed in.
+class PassedTie : public PassedStage
+{
+protected:
+    void AddStreet(CGDatabase& target, const char* version)
+    {
+        const CGDatabase::Untracked fromCentre(target);
+        MapObject street(*codes->GetCodeByName("GELULI"));
+        street.EditParts().visible = {{target.AddVertexPoint({5700000, 6500100}).Index(), {}},
+                                      {target.AddVertexPoint({5700000, 6500200}).Index(), {}}};
+        for (const auto& [field, value] :
+             {std::pair("_identifier", "PL.S"), {"_version_number", version}, {"_counter", version}})
+            Set(street, field, value);
+        ASSERT_TRUE(target.AddObject(std::move(street)));
+    }
+
+    void Tie(CGDatabase& target)
+    {
+        MapObject address = *target.FindByIdentifier("PL.A");
+        address.EditParts().relations.push_back(
+            {codes->GetRelation("Adresy przy ulicy"), target.FindByIdentifier("PL.S")->handle, true});
+        ASSERT_FALSE(target.CommitObjectChange(std::move(address)).IsError());
+    }
+};
+
+TEST_F(PassedTie, CountsAsTakenWhereTheMapHasIt)
+{
+    AddStreet(database, "1");
+    Tie(database);
+    for (const char* name : {"PL.A", "PL.S"})
+        MarkAfter(database, database.FindByIdentifier(name)->handle, qv::StageEvent::HandedIn);
+    Hear(4);
+    // A colleague's number first, then the tie.
+    for (const bool isTaken : {false, true}) {
+        CGDatabase centre(*codes);
+        Put(centre, "A", isTaken ? "3" : "2", "7");
+        Put(centre, "B", "1", "B");
+        AddStreet(centre, isTaken ? "2" : "1");
+        if (isTaken) {
+            const CGDatabase::Untracked ofCentre(centre);
+            Tie(centre);
+        }
+        Update(centre, isTaken ? "2026-12-02 08:00:00" : "2026-12-01 08:00:00");
+        EXPECT_EQ(database.FindByIdentifier("PL.A")->ValueOf("_number"), "7");
+        EXPECT_EQ(database.FindByIdentifier("PL.A")->Parts().relations.size(), 1U);
+        EXPECT_EQ(HandedIn(), isTaken ? "" : "AS") << ToQt(user.told).toStdString();
+    }
 }

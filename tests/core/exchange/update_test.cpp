@@ -1,5 +1,6 @@
 // Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
 #include "core/attributes/attributes.h"
+#include "core/database/jobbinding.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
 #include "updatefile.h"
@@ -75,6 +76,11 @@ protected:
             Set(point, field, value);
         const CGDatabase::Untracked fromCentre(target);
         ASSERT_TRUE(target.AddObject(std::move(point)));
+    }
+
+    void HearThatTheStagePassed()
+    {
+        database.EditJob([](JobData& job) { job.state = JobState::ControlPassed; });
     }
 
     void MakeLineAtCentre(const char* identifier)
@@ -781,6 +787,26 @@ TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
     EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, label.position);
 }
 
+// Earlier job files call a stage accepted as soon as that was said, whatever the map has of it.
+TEST_F(UpdateImport, KeepsWhatAJobFileCallsAcceptedAndTheMapLacks)
+{
+    MapObject numbered = *Find("PL.A"), made(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    Set(numbered, "_number", "9");
+    ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
+    Set(made, "_identifier", "PL.N");
+    const std::array stage = {Find("PL.A")->handle, database.AddObject(std::move(made))};
+    for (const OBJHANDLE object : stage)
+        database.SetObjectFlags(object, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    database.AcceptExported(stage);
+    AddFromCentre(centre, "A", "1", 5700000 + 'A');
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_THAT(user.told, HasSubstr("których zmian nie ma w bazie ośrodka: 2"_pl));
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    for (const OBJHANDLE object : stage)
+        EXPECT_TRUE(database.GetLiveObject(object)->flags.Has(ObjectFlag::ChangedExported));
+}
+
 // He took the centre's version in place of what he had handed in, and then the centre accepts that after all.
 TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
 {
@@ -793,7 +819,7 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
     EXPECT_EQ(Find("PL.A")->position.x, 5700222);
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 
-    database.AcceptExported();
+    HearThatTheStagePassed();
     MapObject accepted = *centre.FindByIdentifier("PL.A");
     accepted.position.x = 5700111;
     for (const char* field : {"_version_number", "_counter"})
@@ -821,7 +847,7 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
         database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
         setNumber(identifier, "9");
     }
-    database.AcceptExported();
+    HearThatTheStagePassed();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     AddFromCentre(centre, "N", "2", 5700900);
     for (const char* identifier : {"PL.A", "PL.N"}) {
@@ -858,7 +884,7 @@ TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
     }
     ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
     EXPECT_EQ(Open(folder / "job.pqf").database->CollectChangedSince(), database.CollectChangedSince());
-    database.AcceptExported();
+    HearThatTheStagePassed();
     AddFromCentre(centre, "S", "2", 5700700, "GUPKST");
     AddFromCentre(centre, "N", "2", 5700900, "GUPKST");
     for (const char* identifier : {"PL.S", "PL.N"}) {
@@ -915,7 +941,7 @@ TEST_F(UpdateImport, AsksWhereAnAcceptedStageTakesBackWhatTheCentreChangedMeanwh
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
     EXPECT_EQ(user.merges, 0);
-    database.AcceptExported();
+    HearThatTheStagePassed();
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed)); // in case that this was before
 
     MapObject accepted = *centre.FindByIdentifier("PL.A");
@@ -975,7 +1001,7 @@ TEST_F(UpdateImport, ProposesTheCentresDataWhereOnlyLabelsWereHandedIn)
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
     label.position = {5700240, 6500020};
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
-    database.AcceptExported();
+    HearThatTheStagePassed();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     MapObject numbered = *centre.FindByIdentifier("PL.A");
     Set(numbered, "_number", "26X");
@@ -996,7 +1022,7 @@ TEST_F(UpdateImport, AnAcceptedLabelIsNoNews)
     const OBJHANDLE point = Find("PL.A")->handle;
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
-    database.AcceptExported();
+    HearThatTheStagePassed();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     label.position = {5700230.12, 6500010.99};
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
@@ -1067,12 +1093,12 @@ TEST_P(LabelsTakenBack, AfterHandingThemInStaySo)
     setNumber("PL.A", "9");
     setNumber("PL.B", "9");
     if (!isHeardLate)
-        database.AcceptExported();
+        HearThatTheStagePassed();
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
     if (isHeardLate)
-        database.AcceptExported();
+        HearThatTheStagePassed();
     for (const OBJHANDLE point : {moved, reverted}) {
         EXPECT_EQ(database.GetLiveObject(point)->ValueOf("_number"), "9");
         EXPECT_TRUE(database.GetLiveObject(point)->Parts().descriptionPlacements.empty());
@@ -1089,7 +1115,7 @@ TEST_F(UpdateImport, BringsTheCentresLabelOfWhatWasTakenBack)
     ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
     ASSERT_FALSE(database.RevertObjects({{point}}).IsError());
-    database.AcceptExported();
+    HearThatTheStagePassed();
     AddFromCentre(centre, "A", "2", 5700111);
     DESCPLACESTC label;
     label.scaleName = centre.Texts().Add("NMW500");
@@ -1114,7 +1140,7 @@ TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
     label.key = database.Texts().Add("_number");
     label.position = {5700710, 6500010};
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
-    database.AcceptExported();
+    HearThatTheStagePassed();
 
     AddFromCentre(centre, "N", "1", 5700700);
     MapObject accepted = *centre.FindByIdentifier("PL.N");
@@ -1176,7 +1202,7 @@ TEST_F(UpdateImport, LinesTellWhereAPointWasMovedThatTheCentreDeleted)
     const OBJHANDLE manhole = Find("PL.M")->handle;
     ASSERT_FALSE(database.MovePoint(manhole, {5700701, 6500000}).IsError());
     database.SetObjectFlags(manhole, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    database.AcceptExported();
+    HearThatTheStagePassed();
     WriteUpdate("I=PL.M");
     const auto report = Import();
     ASSERT_FALSE(report.IsError()) << user.told;
@@ -1272,12 +1298,11 @@ TEST_F(NeighboursInUpdate, KeepTheirNewShapeWhereTheCentreOnlyRoundedTheLastOne)
 {
     ASSERT_FALSE(database.MovePoint(corner, {5700701.2345, 6500010}).IsError());
     database.SetAllObjectsFlags(ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    database.AcceptExported();
+    HearThatTheStagePassed();
     ASSERT_FALSE(database.MovePoint(corner, {5700702, 6500010}).IsError());
     AddParcels(centre, "2", 5700701.23);
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_EQ(user.merges, 0);
     EXPECT_EQ(CornerOf("PL.1"), 5700702);
     EXPECT_EQ(CornerOf("PL.2"), 5700702);
 }

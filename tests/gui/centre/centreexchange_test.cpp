@@ -172,13 +172,12 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));
 
-    // A stage has passed, but nothing of it is in the map: it is on its way, or was somebody else's. After the second
-    // check it will not come any more.
-    for (const auto& [state, news] : {std::pair(1, "nie zawiera jeszcze zmian oddanych obiektów (1)"),
-                                      std::pair(4, "których zmian nie ma w bazie ośrodka: 1.")}) {
+    // A stage has passed one check or both, but nothing of it is in the map: it is on its way, or was somebody else's.
+    for (const int state : {1, 4}) {
+        boxes.texts.clear();
         Put("state.json", R"({"code":0,"stage":1,"state":)" + std::to_string(state) + "}");
         Run(Command::UpdateMap);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Told(news); })) << news;
+        ASSERT_TRUE(QTest::qWaitFor([&] { return Told("nie zawiera jeszcze zmian oddanych obiektów (1)"); })) << state;
         EXPECT_TRUE(flags().Has(ObjectFlag::ChangedExported));
     }
 }

@@ -344,6 +344,7 @@ TEST_F(Stages, OfTwoSurveyorsWhoHandInOnlyOneIsAccepted)
     ASSERT_TRUE(Export()) << AllTold();
     std::filesystem::remove(package);
 
+    ASSERT_FALSE(office.Pass().IsError());
     ASSERT_FALSE(office.Accept(other).IsError());
     Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", "72"); });
     ASSERT_TRUE(Update()) << AllTold();

@@ -64,7 +64,7 @@ std::vector<OBJHANDLE> qv::FindPassed(const CGDatabase& database)
     std::vector<OBJHANDLE> objects;
     const JobData& job = database.GetJob();
     // Whatever was handed in since then nobody has answered.
-    if (job.state != JobState::VerificationPassed || !job.lastSubmission.IsNull())
+    if (!HasPassed(job.state) || !job.lastSubmission.IsNull())
         return objects;
     database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
         const bool isNothing = !object.active && object.flags.Has(ObjectFlag::Entered);
@@ -114,8 +114,9 @@ bool qv::LacksWorkOfStage(const CGDatabase& database, const MapObject& handedIn,
 
 std::string qv::AwaitedText(std::size_t objects)
 {
-    return objects == 0 ? std::string()
-                        : Format("\n\nEtap przeszedł weryfikację, ale mapa ośrodka nie zawiera jeszcze zmian oddanych "
-                                 "obiektów (%i): dopóki ich tam nie ma, każdy eksport wydaje je ponownie."_pl,
-                                 objects);
+    return objects == 0
+               ? std::string()
+               : Format("\n\nEtap został oceniony pozytywnie, ale mapa ośrodka nie zawiera jeszcze zmian oddanych "
+                        "obiektów (%i): dopóki ich tam nie ma, każdy eksport wydaje je ponownie."_pl,
+                        objects);
 }

@@ -1,13 +1,13 @@
-// A stage that has passed the centre's first check. That is said of the job, whoever of its surveyors handed in, and
-// many a centre puts the stage into its map only after the second check. So the map tells whether his work was taken:
+// A stage that has passed the centre's check. That is said of the job, whoever of its surveyors handed in, and many a
+// centre checks twice and puts the stage into its map only after the second time. So after each check nothing but the
+// map tells whether his work was taken:
 //
-//     the centre says    its newer versions      what he handed in
-//     passed (1)         have nothing of it      stays handed in. It is on its way, or a colleague's work has passed:
-//                                                nobody can tell, so he hears that the map lacks it.
-//     passed (1)         have something of it    What came is accepted. The rest was not taken: it stays handed in, and
-//                                                is named. So does what came without it: with another field changed,
-//                                                for the work of a colleague.
-//     passed both (4)    have it or not          is accepted. What the map lacks is handed in again, and is named.
+//     the centre's newer versions    what he handed in
+//     have nothing of it             stays handed in. It is on its way, or a colleague's work has passed: nobody can
+//                                    tell, so he hears that the map lacks it.
+//     have something of it           What came is accepted. The rest was not taken: it stays handed in, and is named.
+//                                    So does what came without it: with another field changed, for the work of a
+//                                    colleague.
 //
 // What is handed in goes into each further package until it is accepted, so that none of this can lose it.
 #pragma once
@@ -19,7 +19,7 @@
 
 namespace qv {
 
-// What was handed in when all that the centre has said since is that the first check was passed.
+// What was handed in when all that the centre has said since is that the stage has passed.
 std::vector<OBJHANDLE> FindPassed(const CGDatabase& database);
 
 // Whether the centre's newer version has something that was changed here before it was handed in. Others may have

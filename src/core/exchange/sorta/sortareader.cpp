@@ -165,7 +165,7 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
     }));
 }
 
-// Of a stage that has passed the first check. Gives whether something of it is there.
+// Of a stage that has passed. Gives whether something of it is there.
 bool AcceptWhatCame(CGDatabase& database, const SortaFile& file)
 {
     const std::vector<OBJHANDLE> passed = qv::FindPassed(database);
