@@ -1,9 +1,11 @@
 #include "core/attributes/streets.h"
 
+#include "core/database/geometry.h"
 #include "core/register/coderegister.h"
 
 #include <algorithm>
 #include <iterator>
+#include <limits>
 
 namespace {
 
@@ -36,15 +38,21 @@ bool IsNamedBy(const MapObject& street, const MapObject& address)
     return street.ValueOf(nameOfStreet) == address.ValueOf(nameOfStreet) && HaveOneLocality(street, address);
 }
 
-OBJHANDLE FindOnlyStreet(const CGDatabase& database, const CODESTC& code, const MapObject& address)
+// Long streets are drawn in several pieces.
+OBJHANDLE FindNearestPiece(const CGDatabase& database, const CODESTC& code, const MapObject& address)
 {
     OBJHANDLE found;
-    for (const OBJHANDLE street : database.GetObjectsOfCode(code))
-        if (IsNamedBy(*database.GetLiveObject(street), address)) {
-            if (found)
-                return {};
-            found = street;
+    double least = std::numeric_limits<double>::infinity();
+    for (const OBJHANDLE handle : database.GetObjectsOfCode(code)) {
+        const MapObject& street = *database.GetLiveObject(handle);
+        if (!IsNamedBy(street, address))
+            continue;
+        const double distance = GetDistanceToOutline(database, street, address.position);
+        if (!found || distance < least) {
+            found = handle;
+            least = distance;
         }
+    }
     return found;
 }
 
@@ -151,7 +159,7 @@ void qv::FollowNamedStreet(const CGDatabase& database, const MapObject& before, 
         const bool isNamesake =
             street->ValueOf(nameOfStreet) == name && std::ranges::count(before.Parts().relations, entry) == 0;
         if (const OBJHANDLE named =
-                isMoved || isNamesake ? FindOnlyStreet(database, *street->code, address) : OBJHANDLE())
+                isMoved || isNamesake ? FindNearestPiece(database, *street->code, address) : OBJHANDLE())
             address.EditParts().relations[i].other = named;
     }
 }

@@ -19,7 +19,7 @@ std::vector<OBJHANDLE> FindAddressesNamingOthers(const CGDatabase& database, con
 std::vector<OBJHANDLE> SettleAddresses(CGDatabase& database, OBJHANDLE stored, const MapObject& before);
 
 // An address that names another street now, or was tied to the namesake in another village, gets the tie to the street
-// that it names, if there is just one. `before` is what it was.
+// that it names: to the nearest piece of it. `before` is what it was.
 void FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address);
 
 } // namespace qv

@@ -21,9 +21,9 @@ protected:
         return address;
     }
     MapObject Street(std::string_view name, std::initializer_list<OBJHANDLE> addresses,
-                     std::string_view locality = "Wzorcowo")
+                     std::string_view locality = "Wzorcowo", double north = 5700100)
     {
-        MapObject street = Shape("GELULI", {AddCorner(5700100, 6500000), AddCorner(5700100, 6500100)});
+        MapObject street = Shape("GELULI", {AddCorner(north, 6500000), AddCorner(north, 6500100)});
         Set(street, "ULI.n", name);
         Set(street, "MJS.n", locality);
         for (const OBJHANDLE address : addresses)
@@ -103,8 +103,9 @@ TEST_F(Streets, TakeTheAddressesThatNameThem)
                     polna = database.AddObject(Street("Polna", {house})),
                     lipowa = database.AddObject(Street("Lipowa", {})),
                     namesake = database.AddObject(Street("Lipowa", {}, "Zagórze"_pl));
-    for (int part = 0; part < 2; ++part)
-        database.AddObject(Street("Nowa", {}));
+    database.AddObject(Street("Nowa", {}, "Wzorcowo", 5700200));
+    const OBJHANDLE nearest = database.AddObject(Street("Nowa", {}, "Wzorcowo", 5700020));
+    database.AddObject(Street("Nowa", {}, "Zagórze"_pl, 5700010));
     const auto tiedTo = [&] { return database.GetLiveObject(house)->Parts().relations.front().other; };
     const struct
     {
@@ -115,7 +116,7 @@ TEST_F(Streets, TakeTheAddressesThatNameThem)
         {"Lipowa", "Wzorcowo", {}, lipowa},     {"Lipowa", "Wzorcowo", namesake, lipowa},
         {"Lipowa", "Wzorcowo", polna, polna}, // nobody knows which of both he means
         {"Lipowa", "Wzorcowo", lipowa, lipowa}, {"Leśna"_pl, "Wzorcowo", {}, lipowa}, // it will be renamed next
-        {"Nowa", "Wzorcowo", {}, lipowa}};                                            // two pieces
+        {"Nowa", "Wzorcowo", {}, nearest}};
     for (const auto& [street, locality, chosen, expected] : cases) {
         MapObject address = *database.GetLiveObject(house);
         Set(address, "ULI.n", street);
@@ -152,11 +153,8 @@ TEST_F(Streets, TakeTheAddressesThatWaitedForThem)
     EXPECT_THAT(tiesOf(away), ElementsAre(far));
     EXPECT_THAT(tiesOf(untied), ElementsAre());
 
-    // Two pieces of one name: nobody knows which of them he means.
-    MapObject waiting = *database.GetLiveObject(other);
-    Set(waiting, "ULI.n", "Długa"_pl);
-    ASSERT_FALSE(qv::StoreChanged(database, waiting).IsError());
-    database.AddObject(Street("Długa"_pl, {}));
-    qv::SettleAddresses(database, database.AddObject(Street("Długa"_pl, {})), {});
-    EXPECT_THAT(tiesOf(other), ElementsAre(polna));
+    // The next piece of it takes none from the first.
+    const OBJHANDLE next = database.AddObject(Street("Nowa", {}, "Wzorcowo", 5700010));
+    EXPECT_THAT(qv::SettleAddresses(database, next, {}), ElementsAre());
+    EXPECT_THAT(tiesOf(house), ElementsAre(nowa));
 }
