@@ -161,6 +161,10 @@ CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& st
     });
     if (arrival.tiedBy == TiedBy::Colleague)
         TellOfReturnedTies(arrival, stored, relations);
+    if (!isOfCentre) {
+        NoteUntouched(stored.Parts().relations);
+        NoteUntouched(relations);
+    }
     const PartList<OBJRELSTC> now = object.Parts().relations;
     bool isChanged = isOfCentre ? relations != now : !std::ranges::is_permutation(relations, now);
     if (isChanged)
@@ -316,15 +320,29 @@ void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& st
         tell();
 }
 
+constexpr ObjectFlags marksOfTies = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
+
+// The next object to arrive may have the same partners, which then carry marks like those of the surveyor's work.
+void qv::ImportedTies::NoteUntouched(const std::vector<OBJRELSTC>& relations)
+{
+    for (const OBJRELSTC& tie : relations)
+        if (const MapObject* other = run_.database.GetLiveObject(tie.other); other && !other->flags.HasAny(marksOfTies))
+            untouched_.insert(tie.other);
+}
+
+bool qv::ImportedTies::HasMarksOfSurveyor(const MapObject& object) const
+{
+    return object.flags.HasAny(marksOfTies) && !untouched_.contains(object.handle);
+}
+
 // What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
 // one that he cut. The same is true of one that goes.
 void qv::ImportedTies::TellOfReturnedTies(const Arrival& arrival, const MapObject& stored,
                                           const std::vector<OBJRELSTC>& relations)
 {
-    constexpr ObjectFlags isTied = ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported;
     for (const OBJRELSTC& tie : stored.Parts().relations)
         if (const MapObject* other = run_.database.GetLiveObject(tie.other);
-            other && !Has(relations, tie) && (stored.flags.HasAny(isTied) || other->flags.HasAny(isTied)))
+            other && !Has(relations, tie) && (HasMarksOfSurveyor(stored) || HasMarksOfSurveyor(*other)))
             run_.Tell(
                 Format("Inny wykonawca usunął powiązanie „%s” obiektu, którego powiązania zmieniono w tej robocie"_pl,
                        tie.relation->name),
@@ -334,7 +352,7 @@ void qv::ImportedTies::TellOfReturnedTies(const Arrival& arrival, const MapObjec
         const auto tie = FindRelation(stored, wanted);
         if (tie && !(other && other->taken == Taken::New) && Has(relations, *tie) &&
             !Has(stored.Parts().relations, *tie) &&
-            (stored.flags.HasAny(isTied) || run_.database.GetLiveObject(tie->other)->flags.HasAny(isTied)))
+            (HasMarksOfSurveyor(stored) || HasMarksOfSurveyor(*run_.database.GetLiveObject(tie->other))))
             run_.Tell(Format("Przyjęto od innego wykonawcy powiązanie „%s” obiektu, którego powiązania zmieniono w tej "
                              "robocie"_pl,
                              tie->relation->name),

@@ -5,6 +5,8 @@
 #include "core/exchange/importrun.h"
 #include "qvcommon/base/result.h"
 
+#include <set>
+
 namespace qv {
 
 class ImportedTies
@@ -36,6 +38,8 @@ private:
                                            const std::vector<ImportedRelation>& told) const;
     void KeepTakenBack(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& known,
                        std::vector<OBJRELSTC>& received);
+    void NoteUntouched(const std::vector<OBJRELSTC>& relations);
+    bool HasMarksOfSurveyor(const MapObject& object) const;
     void TellOfReturnedTies(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& relations);
 
     // --- What the file says of an object
@@ -47,6 +51,7 @@ private:
     std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
 
     ImportRun& run_;
+    std::set<OBJHANDLE> untouched_; // no ties of theirs were changed before this import
 };
 
 // The addresses of a place and a street come from the addresses themselves, which an update may not hold.

@@ -401,6 +401,37 @@ TEST_F(UpdateImport, WhatAColleagueDidToTheSurveyorsOwnWorkArrivesOrIsNamed)
     EXPECT_THAT(log, testing::AllOf(HasSubstr("nowsze"), HasSubstr("zmian powi")));
 }
 
+// The second object meets the marks that the first has left on their common partners.
+TEST_F(UpdateImport, TiesThatOnlyAColleagueChangedNeedNoCheck)
+{
+    for (const char* name : {"D", "E"})
+        AddFromCentre(database, name, "1", 5700800, "GOIDOK");
+    for (const char* name : {"P", "Q", "R"})
+        AddFromCentre(database, name, "1", 5700700 + name[0], "GEPPGD");
+    const auto tieAll = [&](const char* document, const char* date) {
+        for (const char* point : {"PL.P", "PL.Q", "PL.R"}) {
+            MapObject object = *Find(point);
+            Set(object, "_modification_date", date);
+            object.EditParts().relations = {
+                {codes->GetRelation("Dokumenty obiektów"_pl), Find(document)->handle, false}};
+            ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+        }
+    };
+    {
+        const CGDatabase::Untracked fromCentre(database);
+        tieAll("PL.D", "2020-01-01");
+    }
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        tieAll("PL.E", "2026-12-02");
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_EQ(Find("PL.E")->Parts().relations.size(), 3U);
+    EXPECT_EQ(report.value.toCheck, 0U);
+}
+
 // The centre may still accept what he handed in, although both surveyors have gone back on it.
 TEST_F(UpdateImport, WhatAColleagueTookBackOfAStageStaysInIt)
 {
