@@ -163,3 +163,24 @@ void qv::FollowNamedStreet(const CGDatabase& database, const MapObject& before, 
             address.EditParts().relations[i].other = named;
     }
 }
+
+void qv::FollowNamedLocality(const CGDatabase& database, const MapObject& before, MapObject& object)
+{
+    const std::string_view name = object.ValueOf(nameOfLocality);
+    if (object.Kind() == ObjectKind::Area || name.empty() || !KnowsStreets(database, object) ||
+        (object.handle && before.ValueOf(nameOfLocality) == name))
+        return;
+    const std::vector<OBJRELSTC> relations = object.Parts().relations;
+    for (std::size_t i = 0; i < relations.size(); ++i) {
+        const MapObject* locality = database.GetLiveObject(relations[i].other);
+        if (!locality || locality->Kind() != ObjectKind::Area || !KnowsStreets(database, *locality) ||
+            locality->ValueOf(nameOfLocality) == name)
+            continue;
+        std::vector<OBJHANDLE> named;
+        std::ranges::copy_if(database.GetObjectsOfCode(*locality->code), std::back_inserter(named), [&](OBJHANDLE one) {
+            return database.GetLiveObject(one)->ValueOf(nameOfLocality) == name;
+        });
+        if (named.size() == 1) // else it will be renamed next, or there are namesakes
+            object.EditParts().relations[i].other = named.front();
+    }
+}

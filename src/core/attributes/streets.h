@@ -22,4 +22,7 @@ std::vector<OBJHANDLE> SettleAddresses(CGDatabase& database, OBJHANDLE stored, c
 // that it names: to the nearest piece of it. `before` is what it was.
 void FollowNamedStreet(const CGDatabase& database, const MapObject& before, MapObject& address);
 
+// The same for the place in which an address or a street lies.
+void FollowNamedLocality(const CGDatabase& database, const MapObject& before, MapObject& object);
+
 } // namespace qv

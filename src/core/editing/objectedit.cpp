@@ -296,6 +296,7 @@ CQvError qv::ObjectEdit::Store()
     if (database_.GetRegister().GetOffice() == PortalOffice)
         StampJobNumber(database_, copy_);
     FollowNamedStreet(database_, start_, copy_);
+    FollowNamedLocality(database_, start_, copy_);
     if (copy_.handle) {
         KeepOthersWork();
         return database_.CommitObjectChange(copy_);

@@ -130,6 +130,36 @@ TEST_F(Streets, TakeTheAddressesThatNameThem)
     EXPECT_TRUE(database.GetLiveObject(polna)->Parts().relations.empty());
 }
 
+TEST_F(Streets, AndTheirAddressesMoveToTheLocalityThatTheyName)
+{
+    const auto addLocality = [&](std::string_view name) {
+        MapObject area = Shape("GESMSC", {AddCorner(5699000, 6499000), AddCorner(5701000, 6499000),
+                                          AddCorner(5701000, 6501000), AddCorner(5699000, 6499000)});
+        Set(area, "MJS.n", name);
+        return database.AddObject(area);
+    };
+    const OBJHANDLE here = addLocality("Wzorcowo"), there = addLocality("Borek");
+    for (int i = 0; i < 2; ++i)
+        addLocality("Nowa");
+    MapObject address = Address("1", ""), street = Street("Polna", {});
+    address.EditParts().relations = {{codes->GetRelation("Adresy w miejscowości"_pl), here, true}};
+    street.EditParts().relations = {{codes->GetRelation("Ulice w miejscowości"_pl), here, true}};
+    for (const OBJHANDLE moved : {database.AddObject(address), database.AddObject(street)}) {
+        const auto tiedAfter = [&](std::string_view locality) {
+            MapObject object = *database.GetLiveObject(moved);
+            Set(object, "MJS.n", locality);
+            EXPECT_FALSE(qv::StoreChanged(database, object).IsError());
+            return database.GetLiveObject(moved)->Parts().relations.front().other;
+        };
+        EXPECT_EQ(tiedAfter("Borek"), there);
+        EXPECT_EQ(tiedAfter("Nowa"), there) << "two namesakes";
+        EXPECT_EQ(tiedAfter("Zagórze"_pl), there) << "Borek will be renamed next";
+        EXPECT_EQ(tiedAfter("Wzorcowo"), here);
+    }
+    EXPECT_EQ(database.GetLiveObject(here)->Parts().relations.size(), 2U);
+    EXPECT_TRUE(database.GetLiveObject(there)->Parts().relations.empty());
+}
+
 // The names come first where a street is divided, and the new line is drawn afterwards.
 TEST_F(Streets, TakeTheAddressesThatWaitedForThem)
 {
