@@ -83,8 +83,11 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
 
     const MapObject& now = *run_.database.GetLiveObject(arrival.object);
     // The centre gives new objects numbers of its own: these replace nothing that he should look at.
-    if (isAccepted && arrival.taken == Taken::Theirs && !current.flags.Has(ObjectFlag::Entered))
-        run_.TellOfReplacedValues(current, now);
+    if (isAccepted && arrival.taken == Taken::Theirs && !current.flags.Has(ObjectFlag::Entered)) {
+        const auto original = run_.policy.beforeStage.find(current.handle);
+        run_.TellOfReplacedValues(current, now,
+                                  original == run_.policy.beforeStage.end() ? nullptr : &original->second);
+    }
     if (isAsked)
         run_.database.EditJob([&, chosen = DescribeParts(run_.database, now)](JobData& job) {
             GiveUp(job, now.ValueOf(SystemField::Identifier), own, before, chosen);

@@ -62,11 +62,17 @@ void qv::ImportRun::Tell(std::string_view what, const MapObject& object)
     toCheck.insert(object.handle);
 }
 
-void qv::ImportRun::TellOfReplacedValues(const MapObject& before, const MapObject& now)
+void qv::ImportRun::TellOfReplacedValues(const MapObject& before, const MapObject& now, const MapObject* common)
 {
+    const auto own = common ? CompareAttributes(database, *common, before) : std::vector<AttributeDifference>();
+    const auto isHis = [&](const AttributeDifference& replaced) {
+        return !common || std::ranges::any_of(own, [&](const AttributeDifference& one) {
+            return one.field == replaced.field && one.occurrence == replaced.occurrence;
+        });
+    };
     std::string values;
     for (const AttributeDifference& difference : CompareAttributes(database, before, now))
-        if (difference.current.hasValue)
+        if (difference.current.hasValue && isHis(difference))
             values += (values.empty() ? "" : ", ") + difference.label + " „"_pl + difference.current.text + "”"_pl;
     if (!values.empty())
         Tell(Format("Zastąpiono wartości z tej roboty (%s)"_pl, values), before);

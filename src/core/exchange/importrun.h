@@ -34,7 +34,8 @@ struct ImportRun
     std::string NameOf(const MapObject& object) const;
     // He should look at the object.
     void Tell(std::string_view what, const MapObject& object);
-    void TellOfReplacedValues(const MapObject& before, const MapObject& now);
+    // `common`: from before the surveyor's changes; what he left as it was there he does not miss.
+    void TellOfReplacedValues(const MapObject& before, const MapObject& now, const MapObject* common = nullptr);
 
     CGDatabase& database;
     ImportPolicy policy;

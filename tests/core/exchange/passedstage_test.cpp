@@ -90,6 +90,7 @@ protected:
         WriteUpdateFile(centre, folder / "update.pqv", time, centre.FindByIdentifier("PL.B") ? "" : "I=PL.B");
         const auto report = qv::ImportFile(database, folder / "update.pqv", user);
         ASSERT_FALSE(report.IsError()) << report.error.GetMessageExt();
+        toCheck = report.value.toCheck;
     }
 
     // What the next package takes.
@@ -104,6 +105,7 @@ protected:
     }
 
     Host user;
+    std::size_t toCheck = 0;
 };
 
 } // namespace
@@ -172,7 +174,7 @@ TEST_F(PassedLabels, CountAsWorkOfTheStage)
     Hear(1);
     CGDatabase centre(*codes);
     for (const char* name : {"A", "B", "C"})
-        Put(centre, name, *name == 'B' ? "1" : "2", name);
+        Put(centre, name, *name == 'B' ? "1" : "2", *name == 'C' ? "7" : name);
     {
         const CGDatabase::Untracked ofCentre(centre);
         Arrange(centre, "PL.A", 5700030);
@@ -181,6 +183,8 @@ TEST_F(PassedLabels, CountAsWorkOfTheStage)
     Update(centre, "2026-12-01 08:00:00");
     EXPECT_EQ(HandedIn(), "");
     EXPECT_EQ(database.FindByIdentifier("PL.C")->Parts().descriptionPlacements[0].position.x, 5700040);
+    EXPECT_EQ(database.FindByIdentifier("PL.C")->ValueOf("_number"), "7");
+    EXPECT_EQ(toCheck, 0U); // the number was not his
 }
 
 // Nothing but a tie was handed in.

@@ -165,34 +165,43 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
     }));
 }
 
-// Of a stage that has passed. Gives whether something of it is there.
-bool AcceptWhatCame(CGDatabase& database, const SortaFile& file)
+// Of a stage that has passed.
+struct StageOnMap
+{
+    bool isThere = false; // something of it
+    std::map<OBJHANDLE, MapObject> before;
+};
+
+StageOnMap AcceptWhatCame(CGDatabase& database, const SortaFile& file)
 {
     const std::vector<OBJHANDLE> passed = qv::FindPassed(database);
     if (passed.empty())
-        return false;
+        return {};
     const qv::ObjectSet stage(passed);
     const qv::FieldNamesOfCodes names(database.GetRegister());
     qv::SortaObjectReader reader(database, names, file.kind,
                                  {database.GetScaleName(), ScaleNameOf(file.header, database)});
     std::vector<OBJHANDLE> came;
-    bool isThere = false;
+    StageOnMap stageOnMap;
     for (const qv::ObjectLines& lines : FindObjects(file, database))
         if (const MapObject* stored = FindOutdated(lines, database); stored && stage.Contains(stored->handle)) {
             const qv::ImportedObject received = reader.Read(lines);
-            isThere = isThere || qv::HasWorkOfStage(database, *stored, received);
-            if (!qv::LacksWorkOfStage(database, *stored, received))
-                came.push_back(stored->handle);
+            stageOnMap.isThere = stageOnMap.isThere || qv::HasWorkOfStage(database, *stored, received);
+            if (qv::LacksWorkOfStage(database, *stored, received))
+                continue;
+            came.push_back(stored->handle);
+            if (const MapObject* original = database.GetLiveObject(stored->original))
+                stageOnMap.before.emplace(stored->handle, *original);
         }
     for (const std::string_view identifier : file.header.deleted)
         if (const MapObject* stored = database.FindByIdentifier(identifier);
             stored && !stored->active && stage.Contains(stored->handle)) {
             came.push_back(stored->handle);
-            isThere = true;
+            stageOnMap.isThere = true;
         }
-    if (isThere)
+    if (stageOnMap.isThere)
         database.AcceptExported(came);
-    return isThere;
+    return stageOnMap;
 }
 
 // Before the first window opens he knows how many may come.
@@ -453,8 +462,10 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    const bool isStageThere = AcceptWhatCame(database, file);
-    Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
+    StageOnMap stage = AcceptWhatCame(database, file);
+    Outcome outcome = ReadInto(
+        database, file,
+        {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat, .beforeStage = std::move(stage.before)}, host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
@@ -462,7 +473,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return erased.error;
     SettleReceived(database, outcome);
     const std::vector<OBJHANDLE> awaited = qv::FindPassed(database);
-    if (isStageThere)
+    if (stage.isThere)
         outcome.untaken.insert(outcome.untaken.end(), awaited.begin(), awaited.end());
     const std::size_t untaken = qv::NameUntaken(database, outcome.untaken, log);
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
@@ -478,7 +489,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     transaction.Commit();
     outcome.report.closing = qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
                                                erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "") +
-                             qv::UntakenText(untaken) + qv::AwaitedText(isStageThere ? 0 : awaited.size());
+                             qv::UntakenText(untaken) + qv::AwaitedText(stage.isThere ? 0 : awaited.size());
     return std::move(outcome.report);
 }
 
