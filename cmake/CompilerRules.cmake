@@ -29,7 +29,7 @@ else()
     # Once everything is inlined, likewise of texts that could be longer than all memory, and of empty optional values
     # that it takes for uninitialised ones.
     add_compile_options("$<$<CONFIG:Release>:-Wno-stringop-overflow;-Wno-stringop-overread;-Wno-array-bounds>"
-                        "$<$<CONFIG:Release>:-Wno-maybe-uninitialized>")
+                        "$<$<CONFIG:Release>:-Wno-maybe-uninitialized;-Wno-free-nonheap-object>")
   endif()
 endif()
 
