@@ -184,8 +184,8 @@ std::vector<std::string> qv::FindTakenBack(const CGDatabase& database, const Map
     return lines;
 }
 
-bool qv::TakeWhatWasGivenUp(const CGDatabase& database, MapObject& common, const MapObject& ours,
-                            const MapObject& theirs)
+bool qv::CountGivenUpAsCommon(const CGDatabase& database, MapObject& common, const MapObject& ours,
+                              const MapObject& theirs)
 {
     const std::string_view identifier = theirs.ValueOf(SystemField::Identifier);
     const std::vector<std::string> parts = PartsDecidedOn(database.GetJob().decisions, identifier);

@@ -31,9 +31,10 @@ void GiveUp(JobData& job, std::string_view identifier, const ObjectTexts& given,
 std::vector<std::string> FindTakenBack(const CGDatabase& database, const MapObject& before, const MapObject& original,
                                        const MapObject& now);
 
-// The version that both surveyors began with, where `theirs` still has what was given up: with that, since both had it
-// once. False: nothing of it was.
-bool TakeWhatWasGivenUp(const CGDatabase& database, MapObject& common, const MapObject& ours, const MapObject& theirs);
+// Where `theirs` still has what the surveyor gave up, it is no news: `common`, the version that both began with, gets
+// it, too, since both had it once. False: there is nothing of that.
+bool CountGivenUpAsCommon(const CGDatabase& database, MapObject& common, const MapObject& ours,
+                          const MapObject& theirs);
 // They may have gone on with that shape.
 bool HasGivenUpShape(const JobData& job, const MapObject& object);
 bool IsTieGivenUp(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie, bool isTied);

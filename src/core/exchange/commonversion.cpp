@@ -48,7 +48,8 @@ qv::CommonVersion qv::FindCommonVersion(const CGDatabase& database, const MapObj
                                         const MapObject* theirOriginal, const ExchangeFormat& format)
 {
     CommonVersion common = FindByMarks(database, ours, theirs, theirOriginal, format);
-    common.holdsGivenUp = common.object && TakeWhatWasGivenUp(database, *common.object, ours, theirs);
+    // What the surveyor gave up here is no news of theirs.
+    common.holdsGivenUp = common.object && CountGivenUpAsCommon(database, *common.object, ours, theirs);
     common.isUnchangedHere &= !common.holdsGivenUp;
     return common;
 }

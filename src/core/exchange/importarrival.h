@@ -43,10 +43,11 @@ struct Arrival
     OBJHANDLE object;
     Taken taken = Taken::Nothing;
     TiedBy tiedBy = TiedBy::Nobody;
-    bool isOfCentre = false;      // what the centre has now; else somebody's work
-    bool isReplaced = false;      // it still has the ties of the version that was there before
-    bool mayHaveTiedLast = false; // a colleague, as far as marks tell: his ties may not be those that he began with
-    std::string_view name;        // in the file
+    bool isOfCentre = false; // what the centre has now; else somebody's work
+    bool isReplaced = false; // it still has the ties of the version that was there before
+    bool mayHaveTiedLast =
+        false;             // a colleague: his marks tell of changed ties, and his is not known to be the older version
+    std::string_view name; // in the file
     std::vector<ImportedRelation> ties;
     // A colleague's version from before the surveyor's last change. He hears what his own lacks of it.
     std::unique_ptr<const ImportedObject> older;

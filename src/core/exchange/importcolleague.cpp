@@ -81,7 +81,9 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
                                     !HasGivenUpShape(run_.database.GetJob(), current);
     CQvError error;
-    if (isOlder && !common.object) // nothing tells his work from what the surveyor has changed since: Finish names it
+    // Nothing tells his work from what the surveyor has changed since. All of the job's version stays, ties of a file
+    // with marks, too.
+    if (isOlder && !common.object)
         KeepOurs(current, std::move(imported), arrival);
     else if (isOnlyChangedThere)
         error = StoreOver(current, imported, arrival);
@@ -175,7 +177,7 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Co
             TellOfJoinedWork(run_, current, theirs.before, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
                 NoteDecision(run_.database, theirs.object, theirs.before, joined);
-            if (theirs.isOlder && run_.policy.format.hasMarks) // the surveyor was the last
+            if (theirs.isOlder && run_.policy.format.hasMarks) // so the surveyor was the last, of ties as well
                 arrival.mayHaveTiedLast = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);

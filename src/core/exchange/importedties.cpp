@@ -107,7 +107,7 @@ std::vector<OBJHANDLE> qv::ImportedTies::AddRelations(MapObject& object,
 
 // --- Ties of both sides
 
-// What the surveyor tied or untied stays so; in everything else the centre is right.
+// What the surveyor tied or untied stays so; in everything else `received` is right, the centre's or a colleague's.
 static std::vector<OBJRELSTC> ReconciledRelations(const std::vector<OBJRELSTC>& known,
                                                   const std::vector<OBJRELSTC>& received,
                                                   const std::vector<OBJRELSTC>& current)
@@ -197,7 +197,14 @@ std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC>
 
 // --- What a colleague tied or cut
 
-// The ties that a colleague's object brings, without those that the surveyor has taken back.
+// The surveyor has taken it back, tied or cut, and has not done it again since.
+static bool IsGivenUp(const CGDatabase& database, const MapObject& object, const OBJRELSTC& tie, bool isTied)
+{
+    return Has(object.Parts().relations, tie) != isTied && qv::IsTieGivenUp(database, object, tie, isTied);
+}
+
+// The known ties as a colleague's work leaves them: with what he tied, without what he cut, and without what the
+// surveyor has taken back. `known` itself means that nothing of his comes.
 std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
                                                                  const std::vector<OBJRELSTC>& known)
 {
@@ -208,10 +215,8 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
     std::vector<OBJRELSTC> received = TellsFormerTies(arrival) ? WithTheirChanges(known, stored, arrival)
                                                                : FindReceivedRelations(stored, arrival.ties);
     KeepTakenBack(arrival, stored, known, received);
-    const auto isGivenUp = [&](const OBJRELSTC& tie) {
-        return !Has(stored.Parts().relations, tie) && IsTieGivenUp(run_.database, stored, tie, true);
-    };
-    if (std::erase_if(received, isGivenUp) > 0)
+    // WithTheirChanges has left these out already; what the file has now, or both had once, may hold them.
+    if (std::erase_if(received, [&](const OBJRELSTC& tie) { return IsGivenUp(run_.database, stored, tie, true); }) > 0)
         run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, stored);
     return received;
 }
@@ -223,7 +228,8 @@ bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
     return run_.policy.format.hasMarks && (!arrival.mayHaveTiedLast || !run_.former.IsEmpty());
 }
 
-// Ties that the surveyor has taken back stay so, although the other one has them still.
+// Adds what the colleague tied and removes what he cut. Ties that the surveyor has taken back stay so, although the
+// other one has them still.
 std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
                                                           const Arrival& arrival)
 {
@@ -241,17 +247,17 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
             run_.names.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
         return arrival.tiedBy == TiedBy::SameVersion && !(other && other->taken == Taken::Ours);
     };
-    const auto isGivenUp = [&](const OBJRELSTC& tie, bool isTied) {
-        if (!IsTieGivenUp(run_.database, object, tie, isTied) || Has(object.Parts().relations, tie) == isTied)
+    const auto isDeclined = [&](const OBJRELSTC& tie, bool isTied) {
+        if (!IsGivenUp(run_.database, object, tie, isTied))
             return false;
         run_.Tell("Nie przyjęto od innego wykonawcy powiązań, które wycofano w tej robocie"_pl, object);
         return true;
     };
     for (const OBJRELSTC& tie : now)
-        if (!Has(before, tie) && !Has(relations, tie) && !isToldByOther(tie) && !isGivenUp(tie, true))
+        if (!Has(before, tie) && !Has(relations, tie) && !isToldByOther(tie) && !isDeclined(tie, true))
             relations.push_back(tie);
     std::erase_if(relations, [&](const OBJRELSTC& tie) {
-        return Has(before, tie) && !Has(now, tie) && !isToldByOther(tie) && !isGivenUp(tie, false);
+        return Has(before, tie) && !Has(now, tie) && !isToldByOther(tie) && !isDeclined(tie, false);
     });
     return relations;
 }

@@ -40,6 +40,7 @@ qv::Result<qv::ImportOutcome> qv::ImportSession::Finish(std::size_t found)
     TellOfOthersWork();
     if (CQvError error = StoreOriginals(run_, vertices_, ties_); error.IsError())
         return error;
+    // With the original versions there, the database works out which ties the centre told last.
     if (run_.policy.TakesAsItIs() && !run_.IsUpdate())
         run_.database.FindKnownRelations();
     for (const OBJHANDLE object : run_.touched)
