@@ -45,9 +45,9 @@ struct Arrival
     TiedBy tiedBy = TiedBy::Nobody;
     bool isOfCentre = false; // what the centre has now; else somebody's work
     bool isReplaced = false; // it still has the ties of the version that was there before
-    bool mayHaveTiedLast =
-        false;             // a colleague: his marks tell of changed ties, and his is not known to be the older version
-    std::string_view name; // in the file
+    std::string_view name;   // in the file
+    // A colleague: his marks tell of changed ties, and his is not the older version.
+    bool mayHaveTiedLast = false;
     std::vector<ImportedRelation> ties;
     // A colleague's version from before the surveyor's last change. He hears what his own lacks of it.
     std::unique_ptr<const ImportedObject> older;

@@ -69,11 +69,11 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (common.holdsGivenUp)
         run_.Tell("Nie przyjęto od innego wykonawcy tego, co wycofano lub odrzucono w tej robocie"_pl, current);
 
+    const bool isOlder = CompareDates(imported.object, current) < 0;
     // Some formats have no marks: then it may be anything.
     arrival.mayHaveTiedLast =
         !run_.policy.format.hasMarks ||
-        imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported);
-    const bool isOlder = CompareDates(imported.object, current) < 0;
+        (!isOlder && imported.object.flags.HasAny(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported));
     const bool isFirstVersion = !common.object && IsUntouched(imported.object); // the surveyor went on from there
     if (isOlder && !isFirstVersion)
         arrival.older = std::make_unique<const ImportedObject>(imported); // Finish tells what the job lacks of it
@@ -177,8 +177,6 @@ CQvError qv::ImportSession::JoinWithColleague(const MapObject& current, const Co
             TellOfJoinedWork(run_, current, theirs.before, joined, isAsked, imported.isOnOtherPoints);
             if (isAsked)
                 NoteDecision(run_.database, theirs.object, theirs.before, joined);
-            if (theirs.isOlder && run_.policy.format.hasMarks) // so the surveyor was the last, of ties as well
-                arrival.mayHaveTiedLast = false;
             imported.object = std::move(joined);
             return StoreOver(*run_.database.GetLiveObject(current.handle), imported, arrival);
         });

@@ -221,7 +221,8 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
     return received;
 }
 
-// Whether the file tells what he began with: who tied and cut nothing has it still, otherwise original versions tell.
+// Whether the file tells what he began with: who tied and cut nothing since the surveyor did has it still, otherwise
+// original versions tell.
 // Files of older programs hold none of chosen objects.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
@@ -241,7 +242,7 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
         return ties;
     };
     const std::vector<OBJRELSTC> before = find(FindFormerTies(arrival)), now = find(arrival.ties);
-    // Of two objects the younger one tells, and that may be the job's.
+    // Where the partner's two versions differ, the younger one tells of the tie: the file's or the job's.
     const auto isToldByOther = [&](const OBJRELSTC& tie) {
         const NamedObject* other =
             run_.names.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));
@@ -322,6 +323,7 @@ void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& st
     const auto isMissing = [&](const OBJRELSTC& tie) {
         return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
     };
+    // ReconciledRelations keeps these anyway, he only hears of it.
     if (arrival.mayHaveTiedLast && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
         tell();
 }
