@@ -20,6 +20,7 @@ constexpr std::string_view section = "WartościAtrybutów"_pl;
 constexpr std::string_view numberField = "KRG.n";
 constexpr std::string_view descriptionField = "KRG.d";
 constexpr std::string_view surveyReportField = "KRUSKK";
+constexpr std::string_view landRegisterField = "NKW";
 
 template <typename Visit>
 void ForEachNamedField(const CGDatabase& database, const MapObject& object, std::span<const std::string> names,
@@ -35,11 +36,11 @@ void ForEachNamedField(const CGDatabase& database, const MapObject& object, std:
     }
 }
 
-// Whatever the user chose: the survey work is that of the job.
+// Whatever the user chose: the survey work is that of the job, the land register that of the client's land.
 bool BelongsToJob(const FIELDDEFSTC& field)
 {
     return field.flags.Has(FieldFlag::KeptOnClearing) ||
-           std::ranges::any_of(std::array{numberField, descriptionField, surveyReportField},
+           std::ranges::any_of(std::array{numberField, descriptionField, surveyReportField, landRegisterField},
                                [&](std::string_view name) { return qv::EqualNoCase(field.name, name); });
 }
 

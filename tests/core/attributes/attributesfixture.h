@@ -113,6 +113,7 @@ POLE=SOURCE,18,1,16,0,0,Source
 POLE=KRG.n,64,9,0,0,0,Job,0,,,,64
 POLE=KRG.d,65,1,0,0,0,Job description
 POLE=KRUSKK,69,1,0,0,0,Survey report
+POLE=NKW,70,1,0,0,0,Land register
 POLE=_s.Jednostka_ewidencyjna.n,66,9,0,0,0,Unit
 POLE=_s.Obręb.n,67,9,0,0,0,Precinct
 POLE=_s.Arkusz_ewidencyjny.n,68,9,0,0,0,Sheet

@@ -37,9 +37,13 @@ TEST_F(AttributesTest, OnlyWhatTheUserChoseGoesOnInTheNextJob)
 {
     QTemporaryDir folder;
     const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "defaults.ini";
-    const std::vector<std::string> fields{"NOTE", "SOURCE", "KRG.n", "KRG.d", "KRUSKK"};
-    const MapObject model = Make(
-        "MARK", {{"NOTE", "oak"}, {"SOURCE", "digitised"}, {"KRG.n", "J.1"}, {"KRG.d", "Client 1"}, {"KRUSKK", "P.1"}});
+    const std::vector<std::string> fields{"NOTE", "SOURCE", "KRG.n", "KRG.d", "KRUSKK", "NKW"};
+    const MapObject model = Make("MARK", {{"NOTE", "oak"},
+                                          {"SOURCE", "digitised"},
+                                          {"KRG.n", "J.1"},
+                                          {"KRG.d", "Client 1"},
+                                          {"KRUSKK", "P.1"},
+                                          {"NKW", "W.1"}});
     const auto begin = [&](const DefaultAttrValues& defaults) {
         MapObject next = Make("MARK");
         defaults.ApplyTo(database, next, fields);
@@ -51,13 +55,13 @@ TEST_F(AttributesTest, OnlyWhatTheUserChoseGoesOnInTheNextJob)
     ChosenDefaults chosen(file);
     DefaultAttrValues ofJob(chosen);
     ofJob.StoreFrom(database, model, fields);
-    EXPECT_THAT(begin(ofJob), ElementsAre("oak", "digitised", "J.1", "Client 1", "P.1"));
-    EXPECT_THAT(begin(DefaultAttrValues(chosen)), ElementsAre("oak", "", "", "", ""));
+    EXPECT_THAT(begin(ofJob), ElementsAre("oak", "digitised", "J.1", "Client 1", "P.1", "W.1"));
+    EXPECT_THAT(begin(DefaultAttrValues(chosen)), ElementsAre("oak", "", "", "", "", ""));
 
     ASSERT_FALSE(chosen.Save().IsError());
     ChosenDefaults nextDay(file);
     nextDay.Load();
-    EXPECT_THAT(begin(DefaultAttrValues(nextDay)), ElementsAre("oak", "", "", "", ""));
+    EXPECT_THAT(begin(DefaultAttrValues(nextDay)), ElementsAre("oak", "", "", "", "", ""));
 }
 
 TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)
