@@ -116,7 +116,7 @@ void TellOfJoinedWork(qv::ImportRun& run, const MapObject& current, const MapObj
     if (!qv::HasSameDrawing(qv::WithOwnDrawing(joined, joined, common ? *common : MapObject(), current), joined))
         run.Tell("Przyjęto nowsze położenie opisów lub symboli od innego wykonawcy"_pl, current);
     if (isAsked)
-        run.TellOfReplacedValues(current, joined);
+        run.TellOfReplacedValues(current, joined, common);
     if (qv::HaveEqualGeometry(joined, current))
         return;
     if (qv::HasGivenUpShape(run.database.GetJob(), current))
