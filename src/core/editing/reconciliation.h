@@ -14,6 +14,7 @@
 //   only one of them changed a part    his counts
 //   both changed it                    the surveyor chooses; his own stays where it is the younger one
 //   nobody knows what they began with  all that differs counts as changed by both
+//   labels that both moved             stand where the younger version has them; nobody is asked
 #pragma once
 
 #include "core/database/exportmarks.h"

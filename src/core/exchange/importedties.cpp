@@ -343,8 +343,8 @@ bool qv::ImportedTies::HasMarksOfSurveyor(const MapObject& object) const
     return object.flags.HasAny(marksOfTies) && !untouched_.contains(object.handle);
 }
 
-// What the surveyor has tied and cut again leaves no trace but the marks: a tie that comes now may be a new one, or the
-// one that he cut. The same is true of one that goes.
+// Of the ties that still come or go after KeepTakenBack. What the surveyor has tied and cut again leaves no trace but
+// the marks: a tie that comes now may be a new one, or the one that he cut. The same is true of one that goes.
 void qv::ImportedTies::TellOfReturnedTies(const Arrival& arrival, const MapObject& stored,
                                           const std::vector<OBJRELSTC>& relations)
 {

@@ -1,9 +1,9 @@
 // The road of an object from a file into the job, for all formats. It reads once through.
 //
-// Before it: the reader of the format (sorta/sortareader.cpp, batch/batchreader.cpp) splits the file into objects,
-// versions from before a change first, then points, and says what they mean for this job: its ImportPolicy has the road
-// (a new job, anybody's data, a colleague of the same job, the centre) and what the format can tell. All steps share an
-// ImportRun, and write down what comes of an object in its Arrival (importarrival.h).
+// Before it: the reader of the format (sorta/sortareader.cpp for .pqv and .stq, batch/batchreader.cpp for .wsd) splits
+// the file into objects, versions from before a change first, then points, and says what they mean for this job: its
+// ImportPolicy has the road (a new job, anybody's data, a colleague of the same job, the centre) and what the format
+// can tell. All steps share an ImportRun, and write down what comes of an object in its Arrival (importarrival.h).
 //
 //   Store      looks for the job's own version of it. Where there is none, AddNew stores it
 //   Meet       both have it. Where the file tells nothing new (importnews.h), KeepOurs leaves that as it is
