@@ -78,6 +78,7 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (isOlder && !isFirstVersion)
         arrival.older = std::make_unique<const ImportedObject>(imported); // Finish tells what the job lacks of it
 
+    // Who gave up a shape may have gone on with it there.
     const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
                                     !HasGivenUpShape(run_.database.GetJob(), current);
     CQvError error;

@@ -221,9 +221,8 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
     return received;
 }
 
-// Whether the file tells what he began with: who tied and cut nothing since the surveyor did has it still, otherwise
-// original versions tell.
-// Files of older programs hold none of chosen objects.
+// Whether his ties can be compared with those that he began with, which original versions tell. Files of older programs
+// hold none of chosen objects: then only where he cannot have tied last do the ties that he has count as those.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
     return run_.policy.format.hasMarks && (!arrival.mayHaveTiedLast || !run_.former.IsEmpty());

@@ -21,6 +21,7 @@ static CQvError CommitWithDrawing(CGDatabase& database, MapObject next)
     return database.CommitObjectChange(std::move(stored));
 }
 
+// Whoever may not change what the job has gets nothing of the file: that error ends the import.
 CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     MapObject& next = imported.object;
