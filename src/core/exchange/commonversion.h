@@ -14,7 +14,8 @@ struct CommonVersion
 {
     std::optional<MapObject> object; // none: nobody can tell
     bool isUnchangedHere = false;    // it is the job's present version
-    bool holdsGivenUp = false;       // theirs still has what the surveyor gave up here
+    // Theirs still has what the surveyor gave up here. That counts as common, too, so it does not come.
+    bool holdsGivenUp = false;
 };
 
 // `theirOriginal`: what the file says that their version was made from, if it does.

@@ -34,7 +34,7 @@ enum class TiedBy : std::uint8_t
     File,   // the object is new: it has what the file says
     Colleague,
     SameVersion,    // the job has it already, maybe from a file that held no ties
-    OlderColleague, // the job's version is younger
+    OlderColleague, // the job's version is younger, and the format has no marks
     Centre
 };
 

@@ -221,6 +221,28 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindColleaguesRelations(const Arrival& 
     return received;
 }
 
+// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
+// have its original version in the file.
+std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival& arrival) const
+{
+    if (const ImportedObject* original = run_.former.Find(arrival.name))
+        return original->relations;
+    // Of objects that the centre does not have nobody can tell.
+    const auto isNew = [&](OBJHANDLE object) {
+        return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
+    };
+    if (isNew(arrival.object))
+        return {};
+    std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
+    // A tie between two objects without original versions nobody has touched.
+    for (const ImportedRelation& tie : arrival.ties) {
+        const NamedObject* other = run_.names.Find(tie.other);
+        if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
+            before.push_back(tie);
+    }
+    return before;
+}
+
 // Whether his ties can be compared with those that he began with, which original versions tell. Files of older programs
 // hold none of chosen objects: then only where he cannot have tied last do the ties that he has count as those.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
@@ -262,28 +284,6 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
     return relations;
 }
 
-// What the colleague's object was tied to before he worked on it. Of two objects that he tied or untied only one may
-// have its original version in the file.
-std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival& arrival) const
-{
-    if (const ImportedObject* original = run_.former.Find(arrival.name))
-        return original->relations;
-    // Of objects that the centre does not have nobody can tell.
-    const auto isNew = [&](OBJHANDLE object) {
-        return run_.database.GetLiveObject(object)->flags.Has(ObjectFlag::Entered);
-    };
-    if (isNew(arrival.object))
-        return {};
-    std::vector<ImportedRelation> before = run_.former.FindTiesTo(arrival.name);
-    // A tie between two objects without original versions nobody has touched.
-    for (const ImportedRelation& tie : arrival.ties) {
-        const NamedObject* other = run_.names.Find(tie.other);
-        if (!run_.former.Find(tie.other) && other && !isNew(other->handle))
-            before.push_back(tie);
-    }
-    return before;
-}
-
 // An old version tells of the ties to objects that the file has brought now.
 std::vector<OBJRELSTC> qv::ImportedTies::WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                                          const std::vector<ImportedRelation>& told) const
@@ -320,7 +320,7 @@ void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& st
         return;
     }
     const auto isMissing = [&](const OBJRELSTC& tie) {
-        return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && IsInFile(stored, tie);
+        return Has(own, tie) != Has(received, tie) && Has(known, tie) == Has(received, tie) && FileTellsOf(stored, tie);
     };
     // ReconciledRelations keeps these anyway, he only hears of it.
     if (arrival.mayHaveTiedLast && (std::ranges::any_of(own, isMissing) || std::ranges::any_of(known, isMissing)))
@@ -373,11 +373,11 @@ std::vector<OBJRELSTC> qv::ImportedTies::FindReceivedRelations(const MapObject& 
                                                                const std::vector<ImportedRelation>& relations) const
 {
     std::vector<OBJRELSTC> received = run_.database.GetKnownRelations(object);
-    std::erase_if(received, [&](const OBJRELSTC& entry) { return IsInFile(object, entry); });
+    std::erase_if(received, [&](const OBJRELSTC& entry) { return FileTellsOf(object, entry); });
     for (const ImportedRelation& wanted : relations)
         if (!wanted.IsReason())
             if (const auto entry = FindRelation(object, wanted);
-                entry && IsInFile(object, *entry) && !Has(received, *entry))
+                entry && FileTellsOf(object, *entry) && !Has(received, *entry))
                 received.push_back(*entry);
     return received;
 }
@@ -389,7 +389,7 @@ bool qv::IsRelationReplacedOnUpdate(std::string_view code, std::string_view rela
 }
 
 // Whether the file says if the object has this tie.
-bool qv::ImportedTies::IsInFile(const MapObject& object, const OBJRELSTC& tie) const
+bool qv::ImportedTies::FileTellsOf(const MapObject& object, const OBJRELSTC& tie) const
 {
     return run_.IsUpdate() ? IsRelationReplacedOnUpdate(object.code->name, tie.relation->name)
                            : LeadsToSource(tie) && (run_.policy.format.hasRelationsTwice || !tie.otherIsFirst);

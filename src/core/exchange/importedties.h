@@ -30,10 +30,10 @@ private:
     // --- What a colleague tied or cut
     std::vector<OBJRELSTC> FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,
                                                    const std::vector<OBJRELSTC>& known);
+    std::vector<ImportedRelation> FindFormerTies(const Arrival& arrival) const;
     bool TellsFormerTies(const Arrival& arrival) const;
     std::vector<OBJRELSTC> WithTheirChanges(std::vector<OBJRELSTC> relations, const MapObject& object,
                                             const Arrival& arrival);
-    std::vector<ImportedRelation> FindFormerTies(const Arrival& arrival) const;
     std::vector<OBJRELSTC> WithNewPartners(std::vector<OBJRELSTC> relations, const MapObject& object,
                                            const std::vector<ImportedRelation>& told) const;
     void KeepTakenBack(const Arrival& arrival, const MapObject& stored, const std::vector<OBJRELSTC>& known,
@@ -45,7 +45,8 @@ private:
     // --- What the file says of an object
     std::vector<OBJRELSTC> FindReceivedRelations(const MapObject& object,
                                                  const std::vector<ImportedRelation>& relations) const;
-    bool IsInFile(const MapObject& object, const OBJRELSTC& tie) const;
+    // Whether it says if the object has this tie.
+    bool FileTellsOf(const MapObject& object, const OBJRELSTC& tie) const;
     bool LeadsToSource(const OBJRELSTC& relation) const;
     // Nothing when the other object or the relation is unknown, or when the register forbids it.
     std::optional<OBJRELSTC> FindRelation(const MapObject& object, const ImportedRelation& wanted) const;
