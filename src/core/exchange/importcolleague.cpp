@@ -78,7 +78,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
     if (isOlder && !isFirstVersion)
         arrival.older = std::make_unique<const ImportedObject>(imported); // Finish tells what the job lacks of it
 
-    // Who gave up a shape may have gone on with it there.
+    // Where the shape of the file is one that the surveyor gave up, or stands on other points now, he must hear of it:
+    // that is told where works are joined.
     const bool isOnlyChangedThere = common.isUnchangedHere && !isOlder && !imported.isOnOtherPoints &&
                                     !HasGivenUpShape(run_.database.GetJob(), current);
     CQvError error;

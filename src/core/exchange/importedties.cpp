@@ -243,8 +243,8 @@ std::vector<qv::ImportedRelation> qv::ImportedTies::FindFormerTies(const Arrival
     return before;
 }
 
-// Whether his ties can be compared with those that he began with, which original versions tell. Files of older programs
-// hold none of chosen objects: then only where he cannot have tied last do the ties that he has count as those.
+// Whether the former ties can be trusted. A file of an older program may hold no original versions although he has tied
+// or cut something: then those of today would pass for the former ones.
 bool qv::ImportedTies::TellsFormerTies(const Arrival& arrival) const
 {
     return run_.policy.format.hasMarks && (!arrival.mayHaveTiedLast || !run_.former.IsEmpty());
