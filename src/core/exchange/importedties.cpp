@@ -263,7 +263,7 @@ std::vector<OBJRELSTC> qv::ImportedTies::WithTheirChanges(std::vector<OBJRELSTC>
         return ties;
     };
     const std::vector<OBJRELSTC> before = find(FindFormerTies(arrival)), now = find(arrival.ties);
-    // Where the partner's two versions differ, the younger one tells of the tie: the file's or the job's.
+    // This object is the same in both. A partner that the file changed, or that is newer here, tells of the tie itself.
     const auto isToldByOther = [&](const OBJRELSTC& tie) {
         const NamedObject* other =
             run_.names.Find(run_.database.GetLiveObject(tie.other)->ValueOf(SystemField::Identifier));

@@ -99,10 +99,8 @@ void qv::ImportSession::KeepOurs(const MapObject& stored, ImportedObject&& impor
     const ExchangeFormat& format = run_.policy.format;
     if (format.hasMarks) {
         if (run_.IsOfOthers() && CompareDates(imported.object, stored) == 0 &&
-            imported.object.flags.Has(ObjectFlag::RelationChanged)) {
+            imported.object.flags.Has(ObjectFlag::RelationChanged))
             arrival.tiedBy = TiedBy::SameVersion;
-            arrival.mayHaveTiedLast = true;
-        }
     }
     // Whoever ties another object to this one leaves its date as it is, and only one of the two may tell.
     else if (format.hasRelations && run_.policy.road == ImportRoad::Plain &&
