@@ -73,12 +73,16 @@ void SetAccuracy(const CGDatabase& database, MapObject& object, double error)
             SetAttrValue(database, object, accuracyClass, *value);
 }
 
-MapObject ToObject(const CGDatabase& database, const CODESTC& code, const PointToStore& point,
-                   std::string_view jobNumber)
+// As the map would hold it. Nothing for a code under which no points may be entered.
+std::optional<MapObject> ToObject(const CGDatabase& database, const PointToStore& point,
+                                  std::string_view jobNumber = {})
 {
-    MapObject object(code, point.position);
+    const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+    if (!code)
+        return {};
+    MapObject object(*code, point.position);
     SetAccuracy(database, object, point.error);
-    SetAttrValue(database, object, NameOfNumber(database, code, PointNumber::OtherOrOwn), point.number);
+    SetAttrValue(database, object, NameOfNumber(database, *code, PointNumber::OtherOrOwn), point.number);
     return WithJobData(database, std::move(object), jobNumber);
 }
 
@@ -142,21 +146,20 @@ KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointT
 {
     KnownPoints known;
     for (const PointToStore& point : points) {
-        const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-        if (!code)
+        const std::optional<MapObject> computed = ToObject(database, point);
+        if (!computed)
             continue;
-        const MapObject computed = ToObject(database, *code, point, {});
-        const MapObject* misplaced = FindMisplaced(database, computed);
+        const MapObject* misplaced = FindMisplaced(database, *computed);
         const bool isOfCentre = misplaced && !database.IsOfThisJob(*misplaced);
         if (misplaced && !isOfCentre)
             known.misplaced.push_back(
-                {point.number, misplaced->handle, GMVectLen(misplaced->position, computed.position)});
-        const bool isInaccurate = !misplaced && FindInaccurate(database, point, computed);
+                {point.number, misplaced->handle, GMVectLen(misplaced->position, computed->position)});
+        const bool isInaccurate = !misplaced && FindInaccurate(database, point, *computed);
         if (isInaccurate)
             known.inaccurate.push_back(point.number);
         const bool isCorrected = isInaccurate ? storing.renewAccuracy : misplaced && !isOfCentre && storing.movePoints;
         if (!isCorrected)
-            known.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, computed), point.number);
+            known.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, *computed), point.number);
     }
     return known;
 }
@@ -192,8 +195,8 @@ public:
 private:
     OBJHANDLE FindMove(const PointToStore& point)
     {
-        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-        const MapObject* misplaced = code ? FindMisplaced(database_, ToObject(database_, *code, point, {})) : nullptr;
+        const std::optional<MapObject> computed = ToObject(database_, point);
+        const MapObject* misplaced = computed ? FindMisplaced(database_, *computed) : nullptr;
         const bool isMoved =
             misplaced && database_.IsOfThisJob(*misplaced) && corrected_.Add(*misplaced, point.position);
         return isMoved ? misplaced->handle : OBJHANDLE();
@@ -201,9 +204,8 @@ private:
 
     OBJHANDLE FindRenewal(const PointToStore& point) const
     {
-        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-        const MapObject* inaccurate =
-            code ? FindInaccurate(database_, point, ToObject(database_, *code, point, {})) : nullptr;
+        const std::optional<MapObject> computed = ToObject(database_, point);
+        const MapObject* inaccurate = computed ? FindInaccurate(database_, point, *computed) : nullptr;
         return inaccurate ? inaccurate->handle : OBJHANDLE();
     }
 
@@ -222,17 +224,16 @@ private:
 
     CQvError Add(const PointToStore& point)
     {
-        const CODESTC* code = database_.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-        if (!code)
+        std::optional<MapObject> object = ToObject(database_, point, storing_.jobNumber);
+        if (!object)
             return CQvError("Nieprawidłowy kod."_pl, point.code);
-        MapObject object = ToObject(database_, *code, point, storing_.jobNumber);
-        if (storing_.skipSimilar && FindTwin(database_, object) != PointTwin::None) {
+        if (storing_.skipSimilar && FindTwin(database_, *object) != PointTwin::None) {
             result_.skipped.push_back(point.number);
             return {};
         }
-        if (CQvError error = CheckObjectCoordinates(database_, object); error.IsError())
+        if (CQvError error = CheckObjectCoordinates(database_, *object); error.IsError())
             return error;
-        if (!database_.AddObject(std::move(object)))
+        if (!database_.AddObject(*std::move(object)))
             return CQvError("Nie można zapisać punktu w bazie."_pl);
         result_.stored.push_back(point.number);
         return {};

@@ -157,10 +157,7 @@ class PassedLabels : public PassedStage
 protected:
     void Arrange(CGDatabase& target, const char* name, double north)
     {
-        DESCPLACESTC label;
-        label.scaleName = target.Texts().Add("NMW500");
-        label.key = target.Texts().Add("_number");
-        label.position = {north, 6500010};
+        DESCPLACESTC label = LabelAt(target, {north, 6500010});
         ASSERT_FALSE(target.CommitPlacements(target.FindByIdentifier(name)->handle, {label}, {}).IsError());
     }
 };

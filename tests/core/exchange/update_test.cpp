@@ -371,10 +371,7 @@ TEST_F(UpdateImport, WhatAColleagueDidToTheSurveyorsOwnWorkArrivesOrIsNamed)
     for (const char* name : {"D", "E"})
         AddFromCentre(database, name, "1", 5700800, "GOIDOK");
     const auto change = [&](double label, std::initializer_list<const char*> documents, const char* date) {
-        DESCPLACESTC place;
-        place.scaleName = database.Texts().Add("NMW500");
-        place.key = database.Texts().Add("_number");
-        place.position = {label, 6500000};
+        DESCPLACESTC place = LabelAt(database, {label, 6500000});
         place.flags = DESCPLACESTC::Flag::Shown;
         ASSERT_FALSE(database.CommitPlacements(Find("PL.P")->handle, {place}, {}).IsError());
         MapObject object = *Find("PL.P");
@@ -805,10 +802,7 @@ TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
     ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
     database.SetObjectFlags(Find("PL.A")->handle, {}, ObjectFlag::Accepted);
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
-    DESCPLACESTC label;
-    label.scaleName = centre.Texts().Add("NMW500");
-    label.key = centre.Texts().Add("_number");
-    label.position = {5700100, 6500100};
+    DESCPLACESTC label = LabelAt(centre, {5700100, 6500100});
     label.heightFactor = 1;
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
     WriteUpdate();
@@ -989,10 +983,7 @@ TEST_F(UpdateImport, AsksWhereAnAcceptedStageTakesBackWhatTheCentreChangedMeanwh
 // He had handed in a tie only, but the whole object went along, without the label that the centre has set since.
 TEST_F(UpdateImport, AnAcceptedTieDoesNotTakeBackTheCentresLaterWorkWithoutAQuestion)
 {
-    DESCPLACESTC label;
-    label.scaleName = centre.Texts().Add("NMW500");
-    label.key = centre.Texts().Add("_number");
-    label.position = {5700230, 6500010};
+    DESCPLACESTC label = LabelAt(centre, {5700230, 6500010});
     const OBJHANDLE point = Find("PL.A")->handle;
     database.SetObjectFlags(point, {}, ObjectFlag::RelationChangedExported);
     AddFromCentre(centre, "A", "2", 5700222);
@@ -1023,10 +1014,7 @@ TEST_F(UpdateImport, AnAcceptedTieDoesNotTakeBackTheCentresLaterWorkWithoutAQues
 // centre's work.
 TEST_F(UpdateImport, ProposesTheCentresDataWhereOnlyLabelsWereHandedIn)
 {
-    DESCPLACESTC label;
-    label.scaleName = database.Texts().Add("NMW500");
-    label.key = database.Texts().Add("_number");
-    label.position = {5700230, 6500010};
+    DESCPLACESTC label = LabelAt(database, {5700230, 6500010});
     const OBJHANDLE point = Find("PL.A")->handle;
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
@@ -1046,10 +1034,7 @@ TEST_F(UpdateImport, ProposesTheCentresDataWhereOnlyLabelsWereHandedIn)
 // He dragged it with the mouse, and the centre keeps whole centimetres.
 TEST_F(UpdateImport, AnAcceptedLabelIsNoNews)
 {
-    DESCPLACESTC label;
-    label.scaleName = database.Texts().Add("NMW500");
-    label.key = database.Texts().Add("_number");
-    label.position = {5700230.123456789, 6500010.987654321};
+    DESCPLACESTC label = LabelAt(database, {5700230.123456789, 6500010.987654321});
     const OBJHANDLE point = Find("PL.A")->handle;
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
@@ -1100,10 +1085,7 @@ class LabelsTakenBack : public UpdateImport, public testing::WithParamInterface<
 TEST_P(LabelsTakenBack, AfterHandingThemInStaySo)
 {
     const bool isHeardLate = GetParam(); // that the centre has accepted them
-    DESCPLACESTC label;
-    label.scaleName = database.Texts().Add("NMW500");
-    label.key = database.Texts().Add("_number");
-    label.position = {5700710, 6500010};
+    DESCPLACESTC label = LabelAt(database, {5700710, 6500010});
     const auto setNumber = [&](const char* identifier, const char* number) {
         MapObject changed = *Find(identifier);
         Set(changed, "_number", number);
@@ -1148,10 +1130,7 @@ TEST_F(UpdateImport, BringsTheCentresLabelOfWhatWasTakenBack)
     ASSERT_FALSE(database.RevertObjects({{point}}).IsError());
     HearThatTheStagePassed();
     AddFromCentre(centre, "A", "2", 5700111);
-    DESCPLACESTC label;
-    label.scaleName = centre.Texts().Add("NMW500");
-    label.key = centre.Texts().Add("_number");
-    label.position = {5700710, 6500010};
+    DESCPLACESTC label = LabelAt(centre, {5700710, 6500010});
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
@@ -1166,10 +1145,7 @@ TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
     const OBJHANDLE point = database.AddObject(std::move(made));
     database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
     const std::string identifier(database.GetLiveObject(point)->ValueOf("_identifier"));
-    DESCPLACESTC label;
-    label.scaleName = database.Texts().Add("NMW500");
-    label.key = database.Texts().Add("_number");
-    label.position = {5700710, 6500010};
+    DESCPLACESTC label = LabelAt(database, {5700710, 6500010});
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
     HearThatTheStagePassed();
 

@@ -6,6 +6,16 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 
+// The number of an object, placed by hand.
+inline DESCPLACESTC LabelAt(const CGDatabase& database, const CQvPoint2& place)
+{
+    DESCPLACESTC label;
+    label.scaleName = database.Texts().Add("NMW500");
+    label.key = database.Texts().Add("_number");
+    label.position = place;
+    return label;
+}
+
 // All objects of the centre; whoever reads them finds by their versions which ones are new. `deleted` are lines of
 // identifiers.
 inline void WriteUpdateFile(CGDatabase& centre, const std::filesystem::path& path, const std::string& time,

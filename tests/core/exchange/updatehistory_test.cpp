@@ -148,10 +148,7 @@ void UpdateHistory::Change(CGDatabase& target, const Step& step, int number) con
     }
     case 2: {
         object = *target.FindByIdentifier("D1");
-        DESCPLACESTC label;
-        label.scaleName = target.Texts().Add("NMW500");
-        label.key = target.Texts().Add("_number");
-        label.position = {5700000.0 + number, 6500010};
+        DESCPLACESTC label = LabelAt(target, {5700000.0 + number, 6500010});
         error = target.CommitPlacements(object.handle, {label}, {});
         break;
     }

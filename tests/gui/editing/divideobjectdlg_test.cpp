@@ -22,6 +22,19 @@ protected:
         Click(0, 20);
         Click(40, 20);
     }
+    // `boxes` keeps what the last one said.
+    void StoreTwoParts()
+    {
+        for (const char* number : {"7001/1", "7001/2"}) {
+            CRecordDlg* record = Record();
+            ASSERT_TRUE(record);
+            boxes.answer = QvButton::Ok;
+            boxes.texts.clear();
+            Number(*record, number);
+            record->accept();
+            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        }
+    }
     void AddNeighbour()
     {
         MapObject neighbour(*database().GetLiveObject(parcel)->code);
@@ -263,15 +276,7 @@ TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
     program.Document().Register().ResetCodeRights(true);
     AddNeighbour();
     DrawLine();
-    for (const char* number : {"7001/1", "7001/2"}) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record);
-        boxes.answer = QvButton::Ok;
-        boxes.texts.clear();
-        Number(*record, number);
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
+    StoreTwoParts();
     ASSERT_FALSE(boxes.texts.empty());
     EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty"),
                                                    testing::HasSubstr("bez punktu granicznego")));
@@ -286,15 +291,7 @@ TEST_F(Division, NamesCornersWithoutPointsThatStoodBefore)
     Click(20, 10);
     Click(0, 0);
     Click(40, 40);
-    for (const char* number : {"7001/1", "7001/2"}) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record);
-        boxes.answer = QvButton::Ok;
-        boxes.texts.clear();
-        Number(*record, number);
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
+    StoreTwoParts();
     ASSERT_FALSE(boxes.texts.empty());
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("bez punktu granicznego"));
 }
