@@ -86,7 +86,7 @@ QvPoints3 DxfArcPoints(const CQvPoint3& centre, double radius, double startDegre
     return points;
 }
 
-std::optional<CQvDxfEntity> ReadArcOrCircle(const DxfPairs& pairs, bool isCircle)
+std::optional<CQvDxfEntity> ReadArcOrCircleEntity(const DxfPairs& pairs, bool isCircle)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);
@@ -115,7 +115,7 @@ std::optional<CQvDxfEntity> ReadArcOrCircle(const DxfPairs& pairs, bool isCircle
     return MakeCurve(std::move(entity), false);
 }
 
-std::optional<CQvDxfEntity> ReadEllipse(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadEllipseEntity(const DxfPairs& pairs)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);
@@ -147,7 +147,7 @@ std::optional<CQvDxfEntity> ReadEllipse(const DxfPairs& pairs)
 }
 
 // The curve runs through its fit points; without them it is computed.
-std::optional<CQvDxfEntity> ReadSpline(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadSplineEntity(const DxfPairs& pairs)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);
@@ -178,7 +178,7 @@ std::optional<CQvDxfEntity> ReadSpline(const DxfPairs& pairs)
     return MakeCurve(std::move(entity), isClosed);
 }
 
-std::optional<CQvDxfEntity> ReadMline(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadMlineEntity(const DxfPairs& pairs)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);

@@ -39,18 +39,18 @@ QvPoints3 GetVertArr2PointArr(std::span<const CQvDxfPolylineVertex> vertices, bo
 // The arc that runs counter-clockwise in the drawing; equal angles give a full circle.
 QvPoints3 DxfArcPoints(const CQvPoint3& centre, double radius, double startDegrees, double endDegrees);
 
-std::optional<CQvDxfEntity> ReadLine(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadLwPolyline(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadPolyline(const DxfPairs& pairs); // also a mesh
-std::optional<CQvDxfEntity> ReadArcOrCircle(const DxfPairs& pairs, bool isCircle);
-std::optional<CQvDxfEntity> ReadEllipse(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadSpline(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadMline(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadText(const DxfPairs& pairs, bool isAttribute);
-std::optional<CQvDxfEntity> ReadMText(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadLineEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadLwPolylineEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadPolylineEntity(const DxfPairs& pairs); // also a mesh
+std::optional<CQvDxfEntity> ReadArcOrCircleEntity(const DxfPairs& pairs, bool isCircle);
+std::optional<CQvDxfEntity> ReadEllipseEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadSplineEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadMlineEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadTextEntity(const DxfPairs& pairs, bool isAttribute);
+std::optional<CQvDxfEntity> ReadMTextEntity(const DxfPairs& pairs);
 std::optional<CQvDxfEntity> ReadInsertOrPoint(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadSolid(const DxfPairs& pairs);
-std::optional<CQvDxfEntity> ReadHatch(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadSolidEntity(const DxfPairs& pairs);
+std::optional<CQvDxfEntity> ReadHatchEntity(const DxfPairs& pairs);
 std::optional<CQvDxfEntity> ReadMesh(const DxfPairs& pairs);
 
 } // namespace qv

@@ -316,7 +316,7 @@ private:
 
 } // namespace
 
-std::optional<CQvDxfEntity> ReadHatch(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadHatchEntity(const DxfPairs& pairs)
 {
     return HatchReader(pairs).Read();
 }
@@ -326,7 +326,7 @@ std::optional<CQvDxfEntity> ReadMesh(const DxfPairs& pairs)
     return MeshReader().Read(pairs);
 }
 
-std::optional<CQvDxfEntity> ReadSolid(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadSolidEntity(const DxfPairs& pairs)
 {
     CQvDxfHatchEntity entity;
     ReadCommonParts(entity, pairs);

@@ -15,21 +15,21 @@ namespace {
 using Reader = std::optional<CQvDxfEntity> (*)(const DxfPairs&);
 
 constexpr std::pair<std::string_view, Reader> readers[] = {
-    {"LINE", ReadLine},
-    {"LWPOLYLINE", ReadLwPolyline},
-    {"POLYLINE", ReadPolyline},
+    {"LINE", ReadLineEntity},
+    {"LWPOLYLINE", ReadLwPolylineEntity},
+    {"POLYLINE", ReadPolylineEntity},
     {"INSERT", ReadInsertOrPoint},
     {"POINT", ReadInsertOrPoint},
-    {"TEXT", [](const DxfPairs& pairs) { return ReadText(pairs, false); }},
-    {"ATTRIB", [](const DxfPairs& pairs) { return ReadText(pairs, true); }},
-    {"MTEXT", ReadMText},
-    {"ARC", [](const DxfPairs& pairs) { return ReadArcOrCircle(pairs, false); }},
-    {"CIRCLE", [](const DxfPairs& pairs) { return ReadArcOrCircle(pairs, true); }},
-    {"ELLIPSE", ReadEllipse},
-    {"SPLINE", ReadSpline},
-    {"MLINE", ReadMline},
-    {"HATCH", ReadHatch},
-    {"SOLID", ReadSolid},
+    {"TEXT", [](const DxfPairs& pairs) { return ReadTextEntity(pairs, false); }},
+    {"ATTRIB", [](const DxfPairs& pairs) { return ReadTextEntity(pairs, true); }},
+    {"MTEXT", ReadMTextEntity},
+    {"ARC", [](const DxfPairs& pairs) { return ReadArcOrCircleEntity(pairs, false); }},
+    {"CIRCLE", [](const DxfPairs& pairs) { return ReadArcOrCircleEntity(pairs, true); }},
+    {"ELLIPSE", ReadEllipseEntity},
+    {"SPLINE", ReadSplineEntity},
+    {"MLINE", ReadMlineEntity},
+    {"HATCH", ReadHatchEntity},
+    {"SOLID", ReadSolidEntity},
 };
 
 CQvError Unreadable(std::string_view name, const DxfPairs& pairs)

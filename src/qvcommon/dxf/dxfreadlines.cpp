@@ -182,7 +182,7 @@ QvPoints3 GetVertArr2PointArr(std::span<const CQvDxfPolylineVertex> vertices, bo
     return points;
 }
 
-std::optional<CQvDxfEntity> ReadLine(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadLineEntity(const DxfPairs& pairs)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);
@@ -198,12 +198,12 @@ std::optional<CQvDxfEntity> ReadLine(const DxfPairs& pairs)
     return entity;
 }
 
-std::optional<CQvDxfEntity> ReadPolyline(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadPolylineEntity(const DxfPairs& pairs)
 {
     return PolylineReader().Read(pairs);
 }
 
-std::optional<CQvDxfEntity> ReadLwPolyline(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadLwPolylineEntity(const DxfPairs& pairs)
 {
     CQvDxfPolylineEntity entity;
     ReadCommonParts(entity, pairs);

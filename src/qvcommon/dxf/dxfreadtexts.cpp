@@ -36,7 +36,7 @@ bool IsOneOf(int value, int last)
 
 } // namespace
 
-std::optional<CQvDxfEntity> ReadText(const DxfPairs& pairs, bool isAttribute)
+std::optional<CQvDxfEntity> ReadTextEntity(const DxfPairs& pairs, bool isAttribute)
 {
     CQvDxfTextEntity entity;
     ReadCommonParts(entity, pairs);
@@ -73,7 +73,7 @@ std::optional<CQvDxfEntity> ReadText(const DxfPairs& pairs, bool isAttribute)
     return entity;
 }
 
-std::optional<CQvDxfEntity> ReadMText(const DxfPairs& pairs)
+std::optional<CQvDxfEntity> ReadMTextEntity(const DxfPairs& pairs)
 {
     CQvDxfTextEntity entity;
     ReadCommonParts(entity, pairs);
