@@ -126,7 +126,10 @@ public:
                 underWay_.KeyboardCame();
             return false;
         case QEvent::FocusIn:
-            SelectFirstValue(qobject_cast<QWidget*>(receiver));
+            if (auto* control = qobject_cast<QWidget*>(receiver)) { // the system's window gets the event, too
+                SelectFirstValue(control);
+                LendEnter(control);
+            }
             return false;
         case QEvent::MouseButtonPress:
             return !MayPress(qobject_cast<QAbstractButton*>(receiver)) && UseUp(event);
@@ -167,6 +170,31 @@ private:
         return true;
     }
 
+    // Enter presses the button that has the keyboard, and the look says so. Qt does that for those buttons alone that
+    // Enter may mean in a field, too.
+    void LendEnter(QWidget* control)
+    {
+        if (control == hasEnter_)
+            return;
+        SetDefault(hasEnter_, false);
+        SetDefault(hadEnter_, true);
+        hasEnter_ = hadEnter_ = nullptr;
+        const auto* button = qobject_cast<QPushButton*>(control);
+        if (!button || button->isDefault() || button->autoDefault() || !qobject_cast<CQvDialog*>(button->window()))
+            return;
+        const auto buttons = button->window()->findChildren<QPushButton*>();
+        if (const auto usual = std::ranges::find_if(buttons, &QPushButton::isDefault); usual != buttons.end())
+            hadEnter_ = *usual;
+        hasEnter_ = control;
+        SetDefault(control, true);
+    }
+
+    static void SetDefault(QObject* control, bool isDefault)
+    {
+        if (auto* button = qobject_cast<QPushButton*>(control)) // none any more while it is being destroyed
+            button->setDefault(isDefault);
+    }
+
     void Opened(QDialog* window)
     {
         window->setProperty(waitsForKeyboard, true);
@@ -177,8 +205,7 @@ private:
     // Not all windows have the keyboard as soon as they are there: the desktop gives it to them when it gets to it.
     static void SelectFirstValue(QWidget* control)
     {
-        if (!control || control != QApplication::focusWidget() ||
-            !control->window()->property(waitsForKeyboard).toBool())
+        if (control != QApplication::focusWidget() || !control->window()->property(waitsForKeyboard).toBool())
             return;
         control->window()->setProperty(waitsForKeyboard, false);
         if (qv::IsTypedInto(control) && !IsBeingTyped(*control))
@@ -254,6 +281,7 @@ private:
     std::map<int, int> openedBefore_; // by the depth of event loops
     qv::KeysUnderWay underWay_;
     TypedNames names_;
+    QPointer<QObject> hasEnter_, hadEnter_; // a button that Enter means only now, and the one that it means else
 };
 
 } // namespace

@@ -131,6 +131,26 @@ TEST_F(Keys, TheKeysOfAButtonActAtOnce)
     EXPECT_THAT(dialog.stored, ElementsAre("A1 0 0 0", "A2 0 0 0", "A3 0 0 0", "A4 0 0 0", "A5 0 0 0"));
 }
 
+TEST_F(Keys, EnterPressesTheButtonThatHasTheKeyboard)
+{
+    auto* choose = dialog.findChild<QPushButton*>(u"choose"_s);
+    int chosen = 0;
+    QObject::connect(choose, &QPushButton::clicked, [&] { ++chosen; });
+    choose->setFocus();
+    EXPECT_TRUE(choose->isDefault());
+    EXPECT_FALSE(dialog.GetOk()->isDefault());
+    qv::test::Type("{Enter}");
+    EXPECT_EQ(chosen, 1);
+    EXPECT_THAT(dialog.stored, IsEmpty());
+
+    dialog.code->setFocus();
+    EXPECT_FALSE(choose->isDefault());
+    EXPECT_TRUE(dialog.GetOk()->isDefault());
+    qv::test::Type("A1{Enter}");
+    EXPECT_EQ(chosen, 1);
+    EXPECT_THAT(dialog.stored, ElementsAre("A1 0 0 0"));
+}
+
 TEST_F(Keys, TheLetterOfAButtonEndsTheTypingAsAClickDoes)
 {
     int messages = 0;
