@@ -8,7 +8,8 @@ namespace {
 
 [[maybe_unused]] const bool isSet = [] {
     for (const auto& [name, usual] : {std::pair("QV_SOURCE_DIR", QV_SOURCES),
-                                      {"QT_QPA_PLATFORM", "offscreen:configfile=" QV_SOURCES "/tests/screen.json"}})
+                                      {"QT_QPA_PLATFORM", "offscreen:configfile=" QV_SOURCES "/tests/screen.json"},
+                                      {"RES_OPTIONS", "timeout:1 attempts:1"}}) // a name server may be silent
         if (!qEnvironmentVariableIsSet(name))
             qputenv(name, usual);
     std::filesystem::current_path(QV_PROGRAMS);

@@ -5,6 +5,7 @@
 #include "qvcommon/text/format.h"
 
 #include <QLineEdit>
+#include <QPointer>
 
 using namespace Qt::StringLiterals;
 using qv::test::Notebook;
@@ -306,9 +307,10 @@ TEST_P(Refused, IsToldOnce)
 
     qv::test::BoxAnswers boxes;
     boxes.answer = QvButton::Yes;
-    list.window()->close();
+    const QPointer<QWidget> window = list.window();
+    window->close();
     QApplication::processEvents();
-    EXPECT_FALSE(list.window()->isVisible());
+    EXPECT_FALSE(window && window->isVisible());
     EXPECT_THAT(boxes.texts, testing::Not(testing::Contains(testing::HasSubstr(slip.refusal))));
 }
 
