@@ -40,3 +40,10 @@ private:
 const auto* application = testing::AddGlobalTestEnvironment(new Application);
 
 } // namespace
+
+// A look-up of a name has ended before the application goes, but its thread gives the resolver's memory back only after
+// that, when nobody can wait for it any more.
+extern "C" const char* __lsan_default_suppressions()
+{
+    return "leak:__res_context_send\n";
+}
