@@ -75,8 +75,8 @@ CDxfLayersDlg::CDxfLayersDlg(CTesseraDoc& document, QWidget* parent)
     list_->setMinimumSize(QFontMetrics(font()).averageCharWidth() * 70, fontMetrics().height() * 16);
     connect(list_, &QTableView::clicked, this, &CDxfLayersDlg::Click);
     connect(list_, &CQvListCtrlEx::selectedRowsChanged, this, &CDxfLayersDlg::UpdateControls);
-    // A state between both is only shown; a click decides.
-    connect(visible_, &QCheckBox::clicked, this, [this] { SetVisible(visible_->checkState() == Qt::Checked); });
+    // Where some are shown and some are not, a click hides them all.
+    connect(visible_, &QCheckBox::clicked, this, [this] { SetVisible(AreVisible() == Qt::Unchecked); });
     connect(colour_, &QPushButton::clicked, this, &CDxfLayersDlg::ChooseColour);
     connect(remove_, &QPushButton::clicked, this, &CDxfLayersDlg::ToggleRemoval);
 
@@ -100,6 +100,15 @@ std::vector<std::size_t> CDxfLayersDlg::Selected() const
     return {rows.begin(), rows.end()};
 }
 
+Qt::CheckState CDxfLayersDlg::AreVisible() const
+{
+    const std::vector<std::size_t> selected = Selected();
+    const auto isVisible = [this](std::size_t i) { return layers_.GetRows()[i].isVisible; };
+    return std::ranges::none_of(selected, isVisible)  ? Qt::Unchecked
+           : std::ranges::all_of(selected, isVisible) ? Qt::Checked
+                                                      : Qt::PartiallyChecked;
+}
+
 void CDxfLayersDlg::Click(const QModelIndex& cell)
 {
     const auto row = static_cast<std::size_t>(list_->GetIndex(cell.row()));
@@ -120,10 +129,8 @@ void CDxfLayersDlg::SetVisible(bool isVisible)
 void CDxfLayersDlg::ChooseColour()
 {
     const std::vector<std::size_t> rows = Selected();
-    const qv::Colour before = layers_.CommonColour(rows);
-    const qv::Colour chosen = QvChooseColor(before, ColourChoice::AnyColour, this);
-    if (chosen != before)
-        layers_.SetColour(rows, chosen);
+    if (const auto chosen = QvAskForColor(layers_.CommonColour(rows), ColourChoice::AnyColour, this))
+        layers_.SetColour(rows, *chosen);
     UpdateControls();
 }
 
@@ -136,11 +143,9 @@ void CDxfLayersDlg::ToggleRemoval()
 void CDxfLayersDlg::UpdateControls()
 {
     const std::vector<std::size_t> selected = Selected();
-    const auto& rows = layers_.GetRows();
-    const auto isVisible = [&rows](std::size_t i) { return rows[i].isVisible; };
-    const bool areAll = std::ranges::all_of(selected, isVisible), isAny = std::ranges::any_of(selected, isVisible);
-    visible_->setCheckState(!isAny ? Qt::Unchecked : areAll ? Qt::Checked : Qt::PartiallyChecked);
-    const bool canChange = std::ranges::any_of(selected, [&rows](std::size_t i) { return !rows[i].isRemoved; });
+    visible_->setCheckState(AreVisible());
+    const bool canChange =
+        std::ranges::any_of(selected, [this](std::size_t i) { return !layers_.GetRows()[i].isRemoved; });
     visible_->setEnabled(canChange);
     colour_->setEnabled(canChange);
     remove_->setEnabled(!selected.empty());

@@ -22,6 +22,7 @@ protected:
 
 private:
     std::vector<std::size_t> Selected() const;
+    Qt::CheckState AreVisible() const;
     void Click(const QModelIndex& cell);
     void SetVisible(bool isVisible);
     void ChooseColour();

@@ -10,7 +10,7 @@
 
 using namespace Qt::StringLiterals;
 
-qv::Colour QvChooseColor(qv::Colour initial, ColourChoice choice, QWidget* parent)
+std::optional<qv::Colour> QvAskForColor(qv::Colour initial, ColourChoice choice, QWidget* parent)
 {
     QColorDialog dialog(qv::ParentFor(parent));
     dialog.setObjectName("chooseColour"_L1);
@@ -21,18 +21,23 @@ qv::Colour QvChooseColor(qv::Colour initial, ColourChoice choice, QWidget* paren
     if (!byLayer)
         dialog.setCurrentColor(ToQt(initial));
 
-    qv::Colour chosen = initial;
+    std::optional<qv::Colour> asLayerChosen;
     if (choice == ColourChoice::OrAsLayer) {
         auto* buttons = dialog.findChild<QDialogButtonBox*>();
         auto* asLayer = buttons->addButton(u"Kolor JAK &WARSTWA"_s, QDialogButtonBox::ActionRole);
         asLayer->setObjectName("asLayer"_L1);
         QObject::connect(asLayer, &QPushButton::clicked, &dialog, [&] {
-            chosen = qv::InheritedColour;
+            asLayerChosen = qv::InheritedColour;
             dialog.reject();
         });
         if (byLayer)
             asLayer->setFocus();
     }
     const qv::NormalCursor normalCursor;
-    return dialog.exec() == QDialog::Accepted ? FromQt(dialog.selectedColor()) : chosen;
+    return dialog.exec() == QDialog::Accepted ? FromQt(dialog.selectedColor()) : asLayerChosen;
+}
+
+qv::Colour QvChooseColor(qv::Colour initial, ColourChoice choice, QWidget* parent)
+{
+    return QvAskForColor(initial, choice, parent).value_or(initial);
 }

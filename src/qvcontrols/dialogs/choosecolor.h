@@ -3,6 +3,8 @@
 
 #include "qvcommon/base/colour.h"
 
+#include <optional>
+
 class QWidget;
 
 enum class ColourChoice
@@ -12,5 +14,7 @@ enum class ColourChoice
     OrAsLayer
 };
 
-// The initial colour when the user cancels.
+// Nothing when the user cancels.
+std::optional<qv::Colour> QvAskForColor(qv::Colour initial, ColourChoice choice, QWidget* parent = nullptr);
+// The initial colour then.
 qv::Colour QvChooseColor(qv::Colour initial, ColourChoice choice = ColourChoice::OrAsLayer, QWidget* parent = nullptr);

@@ -4,9 +4,12 @@
 #include "qvcontrols/lists/qvlistctrlex.h"
 #include "qvcontrols/test/windows.h"
 
+#include <QApplication>
 #include <QCheckBox>
+#include <QColorDialog>
 #include <QPushButton>
 #include <QTest>
+#include <QTimer>
 
 using testing::IsEmpty;
 using testing::SizeIs;
@@ -55,7 +58,12 @@ TEST_F(DxfLayersTest, NothingChangesBeforeOk)
     Click(dialog, 0, 1); // hides the first layer
     EXPECT_FALSE(Find<QCheckBox>(dialog, "visible").isChecked());
     Click(dialog, 1, 0, Qt::ControlModifier);
-    EXPECT_EQ(Find<QCheckBox>(dialog, "visible").checkState(), Qt::PartiallyChecked);
+    auto& visible = Find<QCheckBox>(dialog, "visible");
+    for (const Qt::CheckState next : {Qt::PartiallyChecked, Qt::Unchecked, Qt::Checked, Qt::Unchecked}) {
+        EXPECT_EQ(visible.checkState(), next);
+        visible.click();
+    }
+    Click(dialog, 0, 1);
     Click(dialog, 1, 0);
     Find<QPushButton>(dialog, "remove").click();
     EXPECT_FALSE(Find<QPushButton>(dialog, "colour").isEnabled());
@@ -65,6 +73,29 @@ TEST_F(DxfLayersTest, NothingChangesBeforeOk)
     EXPECT_EQ(CountElements(), 2U);
     EXPECT_THAT(document.Database().Drawing().Layers(), SizeIs(2));
     EXPECT_FALSE(document.Database().Drawing().Layers()[0]->visible);
+}
+
+TEST_F(DxfLayersTest, LayersOfDifferentColoursTakeTheBlackThatIsProposed)
+{
+    const auto choose = [](bool takesIt) {
+        QTimer::singleShot(0, qApp, [takesIt] {
+            auto* colours = qobject_cast<QColorDialog*>(QApplication::activeModalWidget());
+            EXPECT_EQ(colours->currentColor(), QColor(Qt::black));
+            takesIt ? colours->accept() : colours->reject();
+        });
+    };
+    CDxfLayersDlg dialog(document);
+    dialog.show();
+    Click(dialog, 1, 0, Qt::ControlModifier);
+    choose(false);
+    Find<QPushButton>(dialog, "colour").click();
+    EXPECT_FALSE(Find<QPushButton>(dialog, "ok").isEnabled());
+    choose(true);
+    Find<QPushButton>(dialog, "colour").click();
+    Find<QPushButton>(dialog, "ok").click();
+    const JobDrawing& drawing = document.Database().Drawing();
+    for (const PRIMHANDLE handle : drawing.Elements())
+        EXPECT_EQ(std::get<CPrimPolyline>(*drawing.Find(handle)).colour, qv::Colour{0});
 }
 
 TEST_F(DxfLayersTest, LooksRightEverywhere)
