@@ -30,6 +30,11 @@ struct RawBlock
     CQvDxfBlock block;
     CQvPoint2 basePoint{0, 0};
     std::vector<CQvDxfBlockInsertEntity> inserts; // of other blocks
+    int elements = 0;                             // as the file has them
+    bool isLastFaulty = false;
+
+    // Several elements, and nothing to show: whoever inserts the block is told that it is missing.
+    bool IsUnreadable() const { return elements > 1 && isLastFaulty && block.IsEmpty() && inserts.empty(); }
 };
 
 class ElementMaker
@@ -270,6 +275,8 @@ private:
             if (!isSpace)
                 AddElement(raw, element);
         }
+        if (raw.IsUnreadable())
+            return true;
         MoveToBase(raw);
         blocks_.push_back(std::move(raw));
         return true;
@@ -293,8 +300,12 @@ private:
 
     void AddElement(RawBlock& raw, std::string_view name)
     {
+        ++raw.elements;
+        if (!IsReadDxfEntity(name))
+            return;
         const Result<CQvDxfEntity> entity = ReadDxfEntity(name, pairs_);
-        if (entity.IsError())
+        raw.isLastFaulty = entity.IsError();
+        if (raw.isLastFaulty)
             return; // the others still show what the symbol is
         std::visit(
             [&](const auto& one) {

@@ -227,6 +227,21 @@ TEST(DxfReading, BlocksHoldWhatTheBlocksInThemShow)
     EXPECT_EQ(outer->texts[0].fontFile, "Arial.ttf");
 }
 
+TEST(DxfReading, ABlockWhoseElementsAllFailIsMissing)
+{
+    const std::string circle = "|0 CIRCLE|10 0|20 0|40 -1", line = "|0 LINE|10 0|20 0|11 1|21 0";
+    DrawingFile file;
+    file.Put("0 SECTION|2 BLOCKS|0 BLOCK|2 None" + circle + circle + "|0 ATTDEF|1 a|0 ENDBLK|0 BLOCK|2 Single" +
+             circle + "|0 ENDBLK|0 BLOCK|2 Half" + line + circle +
+             "|0 ENDBLK|0 ENDSEC|0 SECTION|2 ENTITIES|0 ENDSEC|0 EOF");
+    ListReader reader(file.Path());
+    ASSERT_EQ(reader.LoadDxf().GetCode(), 0);
+    const qv::DxfTable<CQvDxfBlock>& blocks = reader.Definitions().blocks;
+    EXPECT_FALSE(blocks.Find("NONE"));
+    EXPECT_TRUE(blocks.Find("SINGLE"));
+    EXPECT_THAT(blocks.Find("HALF")->lines, SizeIs(1));
+}
+
 // All copies together would fill the memory, and to make them only to drop them took minutes.
 TEST(DxfReading, LargeArraysInManyBlocksDoNotHoldUpReading)
 {
