@@ -34,6 +34,11 @@ public:
     // May be called often; a host keeps it cheap. False when the user wants to stop.
     [[nodiscard]] virtual bool Progress(double percent) = 0;
     virtual Answer Ask(std::string_view question, Choices choices, Answer defaultAnswer) = 0;
+    // About one of many errors. `isQuiet` tells that the user wants to see no more of them.
+    virtual Answer AskAbout(const CQvError& error, Choices choices, Answer defaultAnswer, bool& /*isQuiet*/)
+    {
+        return Ask(error.GetMessage(), choices, defaultAnswer);
+    }
     virtual void ShowMessage(const CQvError& message) = 0;
     // A line for the log of the operation.
     virtual void Log(std::string_view line) = 0;

@@ -32,6 +32,7 @@ struct StrokeItem
     ItemPen pen;
     std::uint32_t lineStyle = 0; // of the code's line definition, for exports
     bool onPaper = true;         // false: a help for the screen
+    CQvPoint2 growsFrom;         // as the text that it belongs to
 };
 
 // Every contour of the points, filled by the odd-even rule, without an outline.
@@ -39,6 +40,7 @@ struct FillItem
 {
     QvPoints3 points;
     Colour colour;
+    CQvPoint2 growsFrom; // as the text that it lies under
 };
 
 struct SymbolItem
@@ -51,6 +53,7 @@ struct SymbolItem
     Colour colour;            // of the parts that have none of their own
     double lineWidth = 0;     // likewise, millimetres of paper
     bool inOneColour = false; // even the parts that have one, except masks
+    int order = 0;            // above that of its object, in hundredths of a level
 };
 
 // Small signs with a size on paper, where nothing better stands for a point.
@@ -103,6 +106,9 @@ struct TextItem
     Horizontal horizontal = Horizontal::Left;
     Colour colour;
     int label = -1; // the object's label that it belongs to
+    // Names and lengths of edges are as large on paper as the user says, in every scale that he prints: they grow away
+    // from this place. Unset: the text has its size on the ground.
+    CQvPoint2 growsFrom;
 };
 
 using DisplayItem = std::variant<StrokeItem, FillItem, SymbolItem, FigureItem, TextItem>;

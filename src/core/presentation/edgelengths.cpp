@@ -22,7 +22,7 @@ double LengthOfArc(std::span<const CQvPoint3, 3> arc, bool hasMiddle)
 
 } // namespace
 
-std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height, const CQvUcs& ucs)
+std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double height)
 {
     constexpr double aboveEdge = 0.46; // in heights of the text
     std::vector<TextItem> texts;
@@ -42,11 +42,12 @@ std::vector<TextItem> EdgeLengthTexts(std::span<const CQvPoint3> area, double he
         if (azimuth >= Pi)
             azimuth -= Pi;
         TextItem text;
-        text.text = "(" + FormatFixed(ucs.GroundLength(place, length), 2) + ")";
+        text.text = "(" + FormatFixed(length, 2) + ")";
         text.position = GMPolar(place, azimuth - Pi / 2, aboveEdge * height);
         text.height = height;
         text.angle = ItemAngle(azimuth);
         text.horizontal = TextItem::Horizontal::Centre;
+        text.growsFrom = place;
         texts.push_back(std::move(text));
     }
     return texts;

@@ -13,6 +13,7 @@ struct MapOptions
     double pointNameHeight = 1.8;
     bool pointCoordinates = false; // crosses at plain vertex points
     bool invisibleEdges = false;
+    bool hiddenLabels = false; // those that the user placed, too: for drawings, whose layers can be switched on
 
     // Colours for changed objects; unset categories keep their own colour.
     bool colourChanges = false;

@@ -102,7 +102,7 @@ private:
                 line.style});
         for (const OBJSYMBSTC& symbol : presentation_.symbols)
             for (const SymbolInsert& insert : PlaceSymbolRow(database_, object_, shape, symbol))
-                AddSymbol(*symbol.symbol, insert);
+                AddSymbol(symbol, insert);
         for (const OBJSYMBSTC& symbol : presentation_.symbols) {
             if (symbol.primitive->placement == SymbolPlacements(SymbolPlacement::Fill))
                 list_.body.emplace_back(
@@ -112,10 +112,11 @@ private:
         }
     }
 
-    void AddSymbol(const def_symbol& symbol, const SymbolInsert& insert)
+    void AddSymbol(const OBJSYMBSTC& symbol, const SymbolInsert& insert)
     {
-        list_.body.emplace_back(SymbolItem{symbols_->Keep(&symbol), insert.position, insert.angle, insert.scaleX,
-                                           insert.scaleY, colour_, object_.code->width, only_.has_value()});
+        list_.body.emplace_back(SymbolItem{symbols_->Keep(symbol.symbol), insert.position, insert.angle, insert.scaleX,
+                                           insert.scaleY, colour_, object_.code->width, only_.has_value(),
+                                           symbol.primitive->parameter});
     }
 
     // A hidden one leaves a small cross on the screen, by which it can be found again.
@@ -125,7 +126,7 @@ private:
         if (symbol.position.IsNull() || !symbol.symbol || isRow)
             return;
         if (symbol.drawn)
-            AddSymbol(*symbol.symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
+            AddSymbol(symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
         else
             list_.body.emplace_back(FigureItem{Figure::TinyCross, symbol.position, colour_, false});
     }
@@ -151,7 +152,7 @@ private:
     {
         const bool isPoint = object_.Kind() == ObjectKind::Point;
         const bool hasNameLabels = database_.GetRegister().HasNameDescriptions();
-        const bool isVisible = object_.code->settings.descriptionsVisible;
+        const bool isVisible = object_.code->settings.descriptionsVisible || options_.hiddenLabels;
         if (isVisible && isPoint && options_.pointNames && !hasNameLabels)
             AddName();
         else if (isVisible)
@@ -161,7 +162,7 @@ private:
             AddLabelCross();
         if (object_.Kind() == ObjectKind::Area && object_.flags.Has(ObjectFlag::EdgeLengths))
             for (TextItem& text : EdgeLengthTexts(VertexPoints(database_, object_.Parts().visible),
-                                                  edgeLengthHeight * groundPerMillimetre_, database_.GetJob().ucs)) {
+                                                  edgeLengthHeight * groundPerMillimetre_)) {
                 text.colour = colour_;
                 list_.labels.emplace_back(std::move(text));
             }
@@ -182,20 +183,24 @@ private:
         const bool isName = label.definition->attribute == nameLabel;
         if (!label.shown || (object_.Kind() == ObjectKind::Point && isName != showsNames))
             return;
-        if (isName && showsNames)
+        CQvPoint2 growsFrom;
+        if (isName && showsNames) {
             label.height = options_.pointNameHeight * groundPerMillimetre_;
+            growsFrom = label.position;
+        }
         const Colour own = label.definition->colour;
         const Colour colour = only_.value_or(own == InheritedColour ? colour_ : own);
         LabelLayout layout = LayOutLabel(label, measure_);
         for (TextItem& text : layout.texts) {
             text.colour = colour;
             text.label = static_cast<int>(index);
+            text.growsFrom = growsFrom;
             list_.labels.emplace_back(std::move(text));
         }
         for (QvPoints3& bar : layout.bars)
-            list_.labels.emplace_back(StrokeItem{std::move(bar), {colour, 0, {}}});
+            list_.labels.emplace_back(StrokeItem{std::move(bar), {colour, 0, {}}, 0, true, growsFrom});
         if (!layout.box.empty())
-            list_.labelMasks.push_back({std::move(layout.box), BackgroundColour});
+            list_.labelMasks.push_back({std::move(layout.box), BackgroundColour, growsFrom});
     }
 
     void AddName()
@@ -208,6 +213,7 @@ private:
         text.position = {object_.position.x + height / 2, object_.position.y + height / 2};
         text.height = height;
         text.colour = colour_;
+        text.growsFrom = object_.position;
         list_.labels.emplace_back(std::move(text));
     }
 

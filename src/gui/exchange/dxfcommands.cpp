@@ -4,9 +4,7 @@
 #include "core/exchange/dxf/dxfimport.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/exchange/dxflayersdlg.h"
-#include "gui/shell/labelediting.h"
 #include "gui/shell/workplace.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
@@ -28,7 +26,7 @@ qv::DxfExportOptions OptionsOf(qv::Workplace& place)
     qv::DxfExportOptions options;
     options.transparentObjects = settings.showTransparentObjects;
     options.transparentLabels = settings.showTransparentLabels;
-    options.map.pointNames = settings.showPointNames;
+    options.map.pointNames = settings.showPointNames && place.Document().Register().HasNameDescriptions();
     options.map.pointNameHeight = settings.pointNameHeight;
     options.arrangedLabels = place.Map().Shown().content.GetTemporaryLabels();
     options.font = FromQt(font.family());
@@ -48,8 +46,6 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
         QvMessageBox(u"Nie wybrano żadnych obiektów!"_s);
         return;
     }
-    if (!qv::ConfirmPointNames(place.Document()))
-        return;
     const auto answer = QvSaveFile({.title = u"Podaj nazwę pliku w formacie DXF"_s,
                                     .types = {drawings},
                                     .proposed = ProposedName(place.Document())});
@@ -78,23 +74,17 @@ void ChooseAndExport(qv::Workplace& place, RunningToken running)
 
 // --- Import
 
-// What the user would not see by himself.
-CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
+// What the map lacks of the drawing.
+CQvError RemarksOn(const qv::DxfImportReport& report)
 {
     CQvError remarks;
     const auto add = [&remarks](const QString& text) { remarks.Merge(CQvError::Warning(FromQt(text))); };
-    if (report.isCutShort)
-        add(u"Wczytywanie przerwano, dalsze elementy rysunku pominięto."_s);
     if (report.faulty > 0)
         add(u"Liczba elementów rysunku z błędami: %1."_s.arg(report.faulty));
     if (report.shortened > 0)
         add(u"Liczba długich napisów, z których wczytano tylko początek: %1."_s.arg(report.shortened));
     if (report.misplaced > 0)
         add(u"Liczba elementów rysunku leżących poza obszarem, który może pokazać mapa: %1."_s.arg(report.misplaced));
-    if (report.farOff > 0)
-        add(u"Liczba pominiętych elementów, które leżą daleko od reszty rysunku: %1 (pierwszy z nich: X = %2, Y = %3)."_s
-                .arg(report.farOff)
-                .arg(ToQt(qv::FormatFixed(report.firstFarOff.x, 2)), ToQt(qv::FormatFixed(report.firstFarOff.y, 2))));
     if (!report.leftOut.empty()) {
         QStringList kinds;
         for (const auto& [kind, count] : report.leftOut)
@@ -103,16 +93,6 @@ CQvError RemarksOn(const qv::DxfImportReport& report, const CQvRect& map)
     }
     if (report.added == 0)
         add(u"Nie wczytano żadnego elementu rysunku."_s);
-    if (report.added == 0 && report.fills > 0)
-        add(u"Wypełnienia pominięto, bo zakryłyby mapę. Ich liczba: %1."_s.arg(report.fills));
-    if (report.repeated > report.added / 2) // neighbouring sheets only share their frame
-        add(u"Robota ma już większość tego rysunku: %1 z %2 elementów. Dawny rysunek pozostał pod nowym.\n"
-            "Jeżeli nowy jest poprawiony, usuń ich warstwy poleceniem 'Warstwy DXF' i wczytaj go jeszcze raz."_s
-                .arg(report.repeated)
-                .arg(report.added));
-    if (report.added > 0 && !map.IsEmpty() && !map.Overlaps(report.extent))
-        add(u"Rysunek leży poza mapą, może więc mieć inny układ współrzędnych.\n"
-            "Jego warstwy można usunąć poleceniem 'Warstwy DXF'."_s);
     return remarks;
 }
 
@@ -123,8 +103,7 @@ void ImportDrawing(qv::Workplace& place)
                                   .proposed = place.Document().GetSettings().jobsFolder});
     if (!path)
         return;
-    const CQvRect map = place.Database().GetWholeExtent();
-    const bool wasEmpty = map.IsEmpty() && place.Database().Drawing().Elements().empty();
+    const bool wasEmpty = place.View().GetWholeExtent().IsEmpty();
     qv::Result<qv::DxfImportReport> result = [&] {
         const auto host = place.MakeHost(u"Import DXF"_s);
         return qv::ImportDxf(place.Database(), *path, *host);
@@ -135,12 +114,12 @@ void ImportDrawing(qv::Workplace& place)
     place.View().Refresh();
     // The drawing may lie anywhere.
     if (report.added > 0 && (wasEmpty || !place.View().GetWindow().Overlaps(report.extent)))
-        place.View().ZoomAll();
+        place.View().ZoomToRect(report.extent.Enlarged(1 + (report.extent.maxX - report.extent.minX) / 100));
     if (result.IsError()) {
         DisplayError(result.error);
         return;
     }
-    result.error.Merge(RemarksOn(report, map));
+    result.error.Merge(RemarksOn(report));
     QString counts = u"wczytano elementów rysunku: %1"_s.arg(report.added);
     if (report.fills > 0)
         counts += u", pominięto wypełnień: %1"_s.arg(report.fills);

@@ -31,6 +31,11 @@ QvButton ButtonOf(qv::Answer answer)
     return QvButton::Cancel;
 }
 
+qv::Answer AnswerOf(QvButton button)
+{
+    return button == QvButton::Yes ? qv::Answer::Yes : button == QvButton::No ? qv::Answer::No : qv::Answer::Cancel;
+}
+
 std::vector<QvBoxButton> ButtonsOf(qv::Choices choices)
 {
     switch (choices) {
@@ -91,9 +96,17 @@ qv::Answer qv::DialogHost::Ask(std::string_view question, Choices choices, Answe
 {
     // Going on in spite of something is no mere question.
     const QvIcon icon = choices == Choices::OkCancel ? QvIcon::Warning : QvIcon::Question;
-    const QvButton button =
-        QvMessageBox(question, {.icon = icon, .buttons = ButtonsOf(choices), .defaultButton = ButtonOf(defaultAnswer)});
-    return button == QvButton::Yes ? Answer::Yes : button == QvButton::No ? Answer::No : Answer::Cancel;
+    return AnswerOf(QvMessageBox(
+        question, {.icon = icon, .buttons = ButtonsOf(choices), .defaultButton = ButtonOf(defaultAnswer)}));
+}
+
+qv::Answer qv::DialogHost::AskAbout(const CQvError& error, Choices choices, Answer defaultAnswer, bool& isQuiet)
+{
+    return AnswerOf(DisplayError(error, {.icon = QvIcon::Warning,
+                                         .buttons = ButtonsOf(choices),
+                                         .defaultButton = ButtonOf(defaultAnswer),
+                                         .checked = &isQuiet,
+                                         .checkText = u"Nie wyświetlaj błędów w przyszłości"_s}));
 }
 
 void qv::DialogHost::ShowMessage(const CQvError& message)

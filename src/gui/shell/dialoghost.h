@@ -26,6 +26,7 @@ public:
     void BeginStep(std::string_view title) override;
     bool Progress(double percent) override;
     Answer Ask(std::string_view question, Choices choices, Answer defaultAnswer) override;
+    Answer AskAbout(const CQvError& error, Choices choices, Answer defaultAnswer, bool& isQuiet) override;
     void ShowMessage(const CQvError& message) override;
     void Log(std::string_view line) override;
     void OfferLog(const std::filesystem::path& log) override;

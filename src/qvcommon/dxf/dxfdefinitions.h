@@ -8,6 +8,7 @@
 #include <span>
 #include <string>
 #include <unordered_map>
+#include <utility>
 #include <vector>
 
 struct CQvDxfLayerTable
@@ -110,8 +111,9 @@ public:
         const auto found = places_.find(name);
         return found == places_.end() ? nullptr : &definitions_[found->second];
     }
+    Definition* Find(std::string_view name) { return const_cast<Definition*>(std::as_const(*this).Find(name)); }
     // A second one of the same name is passed over. References stay valid.
-    const Definition& Add(Definition definition)
+    Definition& Add(Definition definition)
     {
         const auto [place, isNew] = places_.try_emplace(definition.name, definitions_.size());
         if (isNew)

@@ -43,7 +43,7 @@ struct CQvDxfGraphEntity
     double lineScale = 1;
     bool hasColourOfInsert = false; // in a block: not that of its own layer
     bool isModelSpace = true;
-    bool isInvisible = false;
+    bool isInvisible = false; // written: appears with its layer, which is off while nothing else lies there
 };
 
 struct CQvDxfPolylineEntity : CQvDxfGraphEntity

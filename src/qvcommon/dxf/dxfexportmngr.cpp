@@ -261,15 +261,18 @@ void CQvDxfExportMngr::Prepare(CQvDxfHatchEntity& hatch)
 void CQvDxfExportMngr::UseLayer(CQvDxfGraphEntity& entity)
 {
     const std::string name = qv::DxfName(GetLayerName(entity.layer));
-    if (!definitions_.layers.Find(name)) {
-        std::optional<CQvDxfLayerTable> layer = FillLayerDef(entity.layer);
-        if (!layer || !InsertLineDef(layer->lineName)) {
+    CQvDxfLayerTable* layer = definitions_.layers.Find(name);
+    if (!layer) {
+        std::optional<CQvDxfLayerTable> filled = FillLayerDef(entity.layer);
+        if (!filled || !InsertLineDef(filled->lineName)) {
             entity.layer = "0";
             return;
         }
-        layer->name = name;
-        definitions_.layers.Add(*std::move(layer));
+        filled->name = name;
+        layer = &definitions_.layers.Add(*std::move(filled));
     }
+    // Several codes may share a layer, and lengths of edges lie on that of hidden labels.
+    layer->isOff = layer->isOff && entity.isInvisible;
     entity.layer = name;
 }
 

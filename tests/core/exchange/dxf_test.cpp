@@ -4,6 +4,7 @@
 #include "core/exchange/dxf/dxfimport.h"
 #include "core/exchange/dxf/dxfitems.h"
 #include "core/exchange/jobfiles.h"
+#include "core/presentation/placementedits.h"
 #include "jobfixture.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfoutput.h"
@@ -34,6 +35,7 @@ public:
     using CQvDxfImportMngr::CQvDxfImportMngr;
     using CQvDxfImportMngr::Definitions;
     std::multiset<std::string> lines, fills, texts, symbols;
+    double highestSymbol = 0;
 
 protected:
     static CQvError Count(std::multiset<std::string>& layers, const CQvDxfGraphEntity& entity)
@@ -45,7 +47,11 @@ protected:
     CQvError ImportHatchEntity(const CQvDxfHatchEntity& hatch) override { return Count(fills, hatch); }
     CQvError ImportTextEntity(const CQvDxfTextEntity& text) override { return Count(texts, text); }
     CQvError ImportPolylineEntity(const CQvDxfPolylineEntity& line) override { return Count(lines, line); }
-    CQvError ImportBlockInsertEntity(const CQvDxfBlockInsertEntity& insert) override { return Count(symbols, insert); }
+    CQvError ImportBlockInsertEntity(const CQvDxfBlockInsertEntity& insert) override
+    {
+        highestSymbol = std::max(highestSymbol, insert.position.z);
+        return Count(symbols, insert);
+    }
 };
 
 class DxfTest : public JobTest
@@ -124,6 +130,47 @@ TEST_F(DxfTest, LabelsStandWhereTheMapHasThem)
     std::string drawing;
     ASSERT_FALSE(qv::ReadWholeFile(path, drawing).IsError());
     EXPECT_THAT(drawing, testing::HasSubstr("6500999"));
+}
+
+TEST_F(DxfTest, SymbolsLieAboveTheirCodeAsFarAsTheCodeSetSays)
+{
+    const std::vector<OBJHANDLE> objects = FillJob();
+    const CodePresentation& look = codes->GetCodeByName("GEPPGD")->presentation;
+    const_cast<CODEPRIMITIVESTC&>(look.primitives.at(0)).parameter = 5;
+    ASSERT_FALSE(Export(objects).IsError());
+    LayerCounter drawing(path);
+    ASSERT_EQ(drawing.LoadDxf().GetCode(), 0);
+    EXPECT_NEAR(drawing.highestSymbol, (look.drawingOrder + 5) / 100.0, 1e-9);
+}
+
+TEST_F(DxfTest, HiddenLabelsLieOnALayerThatIsOff)
+{
+    const std::vector<OBJHANDLE> objects = FillJob();
+    const CODESTC* code = codes->GetCodeByName("GESDZI");
+    const auto show = [&](bool isShown) {
+        codes->GetSettings(code)->descriptionsVisible = isShown;
+        codes->ApplyDescriptionVisibility(code);
+    };
+    const auto exported = [&] {
+        show(false);
+        EXPECT_FALSE(Export(objects).IsError());
+        auto drawing = std::make_unique<LayerCounter>(path);
+        EXPECT_EQ(drawing->LoadDxf().GetCode(), 0);
+        return drawing;
+    };
+    EXPECT_FALSE(exported()->Definitions().layers.Find("GESDZI_O")) << "the code places none";
+
+    show(true);
+    const auto labels = qv::BuildPresentation(database, *database.GetObjectByHandle(objects[1])).labels;
+    ASSERT_FALSE(SetDescPosition(database, objects[1], labels.at(0), {5700021, 6500010}).IsError());
+    const auto placed = exported();
+    EXPECT_EQ(placed->texts.count("GESDZI_O"), 1U);
+    EXPECT_TRUE(placed->Definitions().layers.Find("GESDZI_O")->isOff);
+
+    database.SetObjectFlags(objects[1], {}, ObjectFlag::EdgeLengths);
+    const auto measured = exported();
+    EXPECT_EQ(measured->texts.count("GESDZI_O"), 4U);
+    EXPECT_FALSE(measured->Definitions().layers.Find("GESDZI_O")->isOff);
 }
 
 TEST_F(DxfTest, AStoppedExportLeavesNoFile)
@@ -248,40 +295,28 @@ TEST_F(DxfTest, ABlockKeepsItsFormBesideSymbolsOfTheCodeSet)
     }
 }
 
-TEST_F(DxfTest, FaultyAndStoppedDrawingsChangeNothing)
+TEST_F(DxfTest, WhatWasReadBeforeAStopStays)
 {
-    const std::string lines =
-        "0 SECTION|2 ENTITIES|0 LINE|8 0|10 1|20 2|11 3|21 4|0 INSERT|2 nowhere|10 1|20 1|0 ENDSEC";
-    qv::DxfOutput out;
-    out.Pairs(lines);
-    ASSERT_FALSE(qv::WriteWholeFile(path, out.GetText()).IsError());
-    int reports = 0;
-    for (bool isStopped = true; isStopped;) {
-        CGDatabase job(*codes);
-        ImpatientHost impatient(++reports);
-        isStopped = qv::ImportDxf(job, path, impatient).error.IsCancelled();
-        EXPECT_EQ(job.Drawing().Elements().empty(), isStopped) << reports;
-        EXPECT_EQ(job.Drawing().Layers().empty(), isStopped) << reports;
-    }
-    EXPECT_GT(reports, 4) << "also when all is read";
-    EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
-    EXPECT_THAT(database.Drawing().Elements(), testing::IsEmpty());
-    EXPECT_THAT(database.Drawing().Layers(), testing::IsEmpty());
+    const std::string lines = "0 SECTION|2 ENTITIES|0 LINE|8 A|10 1|20 2|11 3|21 4|0 INSERT|8 A|2 nowhere|10 1|20 1|"
+                              "0 LINE|8 B|10 1|20 2|11 3|21 4|0 ENDSEC";
     // A sign stands in the place of an unknown block.
-    const qv::DxfImportReport report = Import(lines).value;
-    EXPECT_EQ(report.added, 2U);
+    const qv::DxfImportReport whole = Import(lines).value;
+    EXPECT_EQ(whole.added, 3U);
+    EXPECT_EQ(whole.faulty, 1U);
     EXPECT_EQ(Drawn<CPrimBlock>().at(0).block->name, "UNKNOWN");
-    EXPECT_EQ(report.faulty, 1U);
-    EXPECT_FALSE(report.isCutShort);
-}
 
-TEST_F(DxfTest, ADrawingThatTheJobHasAlreadyIsTold)
-{
-    const std::string pipe = "0 SECTION|2 ENTITIES|0 LINE|8 PIPES|10 1|20 2|11 3|21 4|0 LINE|8 PIPES|10 3|20 4|11 ";
-    EXPECT_EQ(Import(pipe + "9|21 4|0 ENDSEC").value.repeated, 0U);
-    const qv::DxfImportReport corrected = Import(pipe + "8|21 4|0 ENDSEC").value;
-    EXPECT_EQ(corrected.added, 2U);
-    EXPECT_EQ(corrected.repeated, 1U) << "the other one has moved";
+    const std::size_t before = database.Drawing().Elements().size();
+    ImpatientHost impatient(3);
+    const auto [stopped, error] = qv::ImportDxf(database, path, impatient);
+    EXPECT_TRUE(error.IsCancelled());
+    EXPECT_EQ(stopped.added, 1U);
+    EXPECT_EQ(database.Drawing().Elements().size(), before + 1);
+
+    ImpatientHost strict(100); // says that reading is to stop at the first faulty element
+    EXPECT_EQ(qv::ImportDxf(database, path, strict).value.added, 2U);
+
+    EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
+    EXPECT_EQ(database.Drawing().Elements().size(), before + 3);
 }
 
 TEST_F(DxfTest, LayersChangeAllAtOnce)
@@ -310,7 +345,7 @@ TEST_F(DxfTest, LayersChangeAllAtOnce)
     EXPECT_THAT(database.Drawing().Layers(), SizeIs(2));
 }
 
-TEST_F(DxfTest, OneStrayPointDoesNotCarryTheMapAway)
+TEST_F(DxfTest, OneStrayPointComesInAndDoesNotCarryTheMapAway)
 {
     std::string drawing =
         "0 SECTION|2 ENTITIES|0 POINT|10 0|20 0|0 DIMENSION|10 6500000|20 5700000|0 VIEWPORT|10 0|20 0";
@@ -320,7 +355,7 @@ TEST_F(DxfTest, OneStrayPointDoesNotCarryTheMapAway)
     drawing +=
         "|0 HATCH|2 SOLID|91 1|92 0|93 3|72 1|10 0|20 0|11 9|21 0|72 1|10 9|20 0|11 9|21 9|72 1|10 9|20 9|11 0|21 0";
     const qv::DxfImportReport report = Import(drawing + "|0 ENDSEC").value;
-    EXPECT_EQ(std::tuple(report.added, report.farOff, report.fills, report.faulty), std::tuple(10U, 1U, 1U, 0U));
+    EXPECT_EQ(std::tuple(report.added, report.fills, report.faulty), std::tuple(11U, 1U, 0U));
     EXPECT_EQ(report.leftOut, (std::map<std::string, std::size_t>{{"DIMENSION", 1}}));
     EXPECT_EQ(report.extent.minX, 5700000);
 }

@@ -6,10 +6,9 @@
 TEST(EdgeLengths, AreThoseOfTheDrawnLine)
 {
     constexpr VertexFlags arc = VertexFlag::ArcStart;
-    CQvUcs ucs;
-    const auto lengths = [&ucs](const std::vector<CQvPoint3>& area) {
+    const auto lengths = [](const std::vector<CQvPoint3>& area) {
         std::vector<std::string> texts;
-        for (const qv::TextItem& text : qv::EdgeLengthTexts(area, 1, ucs))
+        for (const qv::TextItem& text : qv::EdgeLengthTexts(area, 1))
             texts.push_back(text.text);
         return texts;
     };
@@ -21,8 +20,4 @@ TEST(EdgeLengths, AreThoseOfTheDrawnLine)
     EXPECT_THAT(lengths({{0, 0, arc}, {0, 10}, {0, 20}, {20, 20}, {0, 0}}),
                 ElementsAre("(20.00)", "(20.00)", "(28.28)"))
         << "a straight arc";
-
-    ucs = CQvUcs::GetQvUcs("2000_18").value;
-    // On the axis the map is shorter than the ground by 77 mm in a kilometre.
-    EXPECT_THAT(lengths({{5800000, 6500000}, {5800200, 6500000}}), ElementsAre("(200.02)"));
 }

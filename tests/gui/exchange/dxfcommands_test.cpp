@@ -1,5 +1,7 @@
 // The commands for drawings as the user meets them: files are asked for, outcomes told.
 #include "../shell/shellfixture.h"
+#include "core/exchange/dxf/dxfimport.h"
+#include "core/operationhost.h"
 #include "gui/exchange/dxfcommands.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/shell/workplace.h"
@@ -80,6 +82,24 @@ TEST_F(DxfCommandsTest, WhatIsMissingIsTold)
     EXPECT_EQ(place.Database().Drawing().Elements().size(), 1U);
 }
 
+TEST_F(DxfCommandsTest, EachFaultyElementIsShownUntilTheUserHasSeenEnough)
+{
+    int questions = 0;
+    QString told;
+    qv::Program().answerBoxes = [&](const QString& text, const QvBoxOptions& options) {
+        told = text;
+        if (options.checked)
+            *options.checked = ++questions == 2;
+        return QvButton::No;
+    };
+    std::string inserts;
+    for (int i = 0; i < 5; ++i)
+        inserts += "|0 INSERT|2 nowhere|10 1|20 1";
+    Import("0 SECTION|2 ENTITIES" + inserts + "|0 ENDSEC|0 EOF");
+    EXPECT_EQ(questions, 2);
+    EXPECT_THAT(told.toStdString(), HasSubstr("z błędami: 5"));
+}
+
 TEST(DxfExport, DrawsTheJobAsTheUserHasChosen)
 {
     const qv::test::OwnSettings settings;
@@ -118,4 +138,12 @@ TEST(DxfExport, DrawsTheJobAsTheUserHasChosen)
     EXPECT_FALSE(plain == written(true, false, 2)) << "other names of layers";
     EXPECT_FALSE(plain == named);
     EXPECT_FALSE(named == written(false, true, 3));
+
+    qv::SilentHost host;
+    const std::filesystem::path last = qv::PathFromQt(folder.filePath(QString::number(files) + u".dxf"_s));
+    ASSERT_FALSE(qv::ImportDxf(program.Database(), last, host).IsError());
+    const std::vector<const def_symbol*> symbols = program.Database().Drawing().BlockDefs();
+    EXPECT_GT(symbols.size(), 10U);
+    for (const def_symbol* symbol : symbols)
+        EXPECT_THAT(symbol->name, testing::Not(HasSubstr("~"))) << "a second one beside that of the code set";
 }

@@ -42,6 +42,7 @@ public:
           database_(database), objects_(objects), drawing_(database.Drawing().Elements()), options_(options),
           measure_(measure), host_(host), converter_(waiting_, lineTypes_, options_.font)
     {
+        options_.map.hiddenLabels = true;
     }
 
 protected:
@@ -74,7 +75,8 @@ protected:
         const CODESTC* code = CodeOfLayer(layer);
         if (!code)
             return std::nullopt;
-        return CQvDxfLayerTable{std::string(layer), code->settings.colour, "CONTINUOUS", !code->settings.visible,
+        constexpr bool isOff = true; // until something that the map shows lies there
+        return CQvDxfLayerTable{std::string(layer), code->settings.colour, "CONTINUOUS", isOff,
                                 std::max(code->width, 0.0)};
     }
 
@@ -158,16 +160,21 @@ private:
         const CODESTC& code = *object.code;
         const std::string labels = code.name + std::string(labelEnding);
         const double level = code.presentation.drawingOrder / 100.0;
+        const bool isHidden = !code.settings.visible, hidesLabels = isHidden || !code.settings.descriptionsVisible;
         if (!options_.transparentObjects)
             for (const FillItem& mask : list.blanking)
-                converter_.Add(mask, {code.name, level - belowObject});
+                converter_.Add(mask, {code.name, level - belowObject, 0, isHidden});
         for (const DisplayItem& item : list.body)
-            converter_.Add(item, {code.name, std::holds_alternative<TextItem>(item) ? LabelLevel : level}, &code);
+            converter_.Add(item, {code.name, std::holds_alternative<TextItem>(item) ? LabelLevel : level, 0, isHidden},
+                           &code);
         if (!options_.transparentLabels)
             for (const FillItem& mask : list.labelMasks)
-                converter_.Add(mask, {labels, labelMaskLevel});
-        for (const DisplayItem& item : list.labels)
-            converter_.Add(item, {labels, LabelLevel, labelLine}, &code);
+                converter_.Add(mask, {labels, labelMaskLevel, 0, hidesLabels});
+        for (const DisplayItem& item : list.labels) {
+            const auto* text = std::get_if<TextItem>(&item);
+            const bool isEdgeLength = text && text->label < 0; // is seen without labels, too
+            converter_.Add(item, {labels, LabelLevel, labelLine, isEdgeLength ? isHidden : hidesLabels}, &code);
+        }
     }
 
     // Those of map sheets, among the next elements of the job's drawing.

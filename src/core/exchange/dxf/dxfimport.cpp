@@ -4,9 +4,7 @@
 #include "core/database/place.h"
 #include "core/exchange/dxf/dxfjobdefinitions.h"
 #include "core/exchange/dxf/dxfjobtexts.h"
-#include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
-#include "qvcommon/base/parallel.h"
 #include "qvcommon/dxf/dxfimportmngr.h"
 #include "qvcommon/dxf/dxfinserts.h"
 #include "qvcommon/text/format.h"
@@ -15,9 +13,6 @@
 
 #include <algorithm>
 #include <cmath>
-#include <deque>
-#include <optional>
-#include <tuple>
 
 namespace qv {
 
@@ -52,79 +47,38 @@ CQvRect ExtentOf(const Placed& element)
     return {element.position.x, element.position.y, element.position.x, element.position.y};
 }
 
-// An element waits until all others are known.
-struct ReadElement
+CQvPoint2 MiddleOf(const CQvRect& extent)
 {
-    JobDrawing::Element element;
-    std::string layer;
-    CQvRect extent;
-};
+    return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
+}
 
-// Half of the elements lie in a box; no drawing of one job reaches a hundred times as far. A point that somebody left
-// at the origin would make the whole map a dot in a white window.
-class FarOff
+// Half of the elements lie in a box; no drawing of one job reaches a hundred times as far. With a point that somebody
+// left at the origin the drawing would be a dot in the window.
+CQvRect ExtentOfMost(const std::vector<CQvRect>& elements)
 {
-public:
-    explicit FarOff(const std::deque<ReadElement>& elements)
-    {
-        constexpr std::size_t fewest = 4;
-        if (elements.size() < fewest)
-            return;
-        std::vector<double> x, y;
-        for (const ReadElement& one : elements) {
-            x.push_back(Middle(one.extent).x);
-            y.push_back(Middle(one.extent).y);
-        }
+    constexpr std::size_t fewest = 4;
+    CQvRect near;
+    if (elements.size() >= fewest) {
         const std::size_t quarter = elements.size() / 4;
-        const auto nth = [](std::vector<double>& values, std::size_t place) {
+        const auto nth = [&elements](double CQvPoint2::*axis, std::size_t place) {
+            std::vector<double> values(elements.size());
+            std::ranges::transform(elements, values.begin(),
+                                   [axis](const CQvRect& one) { return MiddleOf(one).*axis; });
             std::ranges::nth_element(values, values.begin() + static_cast<std::ptrdiff_t>(place));
             return values[place];
         };
         constexpr double smallest = 1000, times = 100;
-        CQvRect box{nth(x, quarter), nth(y, quarter), nth(x, x.size() - 1 - quarter), nth(y, y.size() - 1 - quarter)};
-        near_ = box.Enlarged(times * std::max({smallest, box.maxX - box.minX, box.maxY - box.minY}));
+        const std::size_t last = elements.size() - 1 - quarter;
+        const CQvRect box{nth(&CQvPoint2::x, quarter), nth(&CQvPoint2::y, quarter), nth(&CQvPoint2::x, last),
+                          nth(&CQvPoint2::y, last)};
+        near = box.Enlarged(times * std::max({smallest, box.maxX - box.minX, box.maxY - box.minY}));
     }
-
-    bool operator()(const ReadElement& element) const
-    {
-        return !near_.IsEmpty() && !near_.Contains(Middle(element.extent));
-    }
-
-private:
-    static CQvPoint2 Middle(const CQvRect& extent)
-    {
-        return {(extent.minX + extent.maxX) / 2, (extent.minY + extent.maxY) / 2};
-    }
-
-    CQvRect near_;
-};
-
-// What lies on the layers of the job before an import.
-class FormerElements
-{
-public:
-    explicit FormerElements(const JobDrawing& drawing)
-    {
-        for (const PRIMHANDLE handle : drawing.Elements())
-            std::visit([this](const auto& element) { keys_.push_back(KeyOf(element.layer, ExtentOf(element))); },
-                       *drawing.Find(handle));
-        std::ranges::sort(keys_);
-    }
-
-    bool Have(const PrimitiveLayer* layer, const CQvRect& extent) const
-    {
-        return std::ranges::binary_search(keys_, KeyOf(layer, extent));
-    }
-
-private:
-    using Key = std::tuple<std::uintptr_t, double, double, double, double>;
-    static Key KeyOf(const PrimitiveLayer* layer, const CQvRect& extent)
-    {
-        return {reinterpret_cast<std::uintptr_t>(layer), extent.minX, extent.minY, extent.maxX, extent.maxY};
-    }
-
-    std::vector<Key> keys_;
-};
+    CQvRect extent;
+    for (const CQvRect& element : elements)
+        if (near.IsEmpty() || near.Contains(MiddleOf(element)))
+            extent.Include(element);
+    return extent;
+}
 
 class CQvVedraDxfImportMngr : public CQvDxfImportMngr
 {
@@ -134,39 +88,11 @@ public:
     {
     }
 
-    ~CQvVedraDxfImportMngr() override { FreeAside(std::move(elements_)); }
-
-    // False: the user has stopped it, and the drawing is to be taken back.
-    bool PlaceElements()
+    DxfImportReport GetReport()
     {
-        const auto goesOn = [this] { return host_.Progress(100); };
-        std::optional<FarOff> isFarOff;
-        std::optional<FormerElements> former;
-        const auto compare = [&] {
-            isFarOff.emplace(elements_);
-            former.emplace(database_.Drawing());
-        };
-        if (!RunAside(compare, goesOn))
-            return false;
-        for (ReadElement& one : elements_) {
-            if (!goesOn())
-                return false;
-            if ((*isFarOff)(one)) {
-                if (report.farOff++ == 0)
-                    report.firstFarOff = {one.extent.minX, one.extent.minY};
-                continue;
-            }
-            report.extent.Include(one.extent);
-            const PrimitiveLayer* layer = database_.Drawing().FindOrAddLayer(one.layer);
-            report.repeated += former->Have(layer, one.extent);
-            std::visit([layer](CPrimElement& element) { element.layer = layer; }, one.element);
-            database_.Drawing().Add(std::move(one.element));
-            ++report.added;
-        }
-        return true;
+        report_.extent = ExtentOfMost(extents_);
+        return std::move(report_);
     }
-
-    DxfImportReport report;
 
 protected:
     void LeftOut(std::string_view kind) override
@@ -176,35 +102,32 @@ protected:
         constexpr std::size_t mostKinds = 20; // a damaged file may have any number
         const std::string name = ToUpper(kind.substr(0, LongestDxfName));
         if (std::ranges::find(invisible, name) == std::end(invisible))
-            ++report.leftOut[report.leftOut.size() < mostKinds || report.leftOut.contains(name) ? name : "..."];
+            ++report_.leftOut[report_.leftOut.size() < mostKinds || report_.leftOut.contains(name) ? name : "..."];
     }
     void Progress(int percent) override { isStopped_ = !host_.Progress(percent); }
     bool UserBreak() override { return isStopped_; }
 
-    // Asked for the first faulty element only: the others are like it.
     bool BreakDxf(const CQvError& error) override
     {
-        host_.Log(error.GetMessage());
-        if (report.faulty++ == 0)
-            report.isCutShort =
-                host_.Ask(error.GetMessage() + CoreText(6057), Choices::YesNo, Answer::No) == Answer::Yes;
-        return report.isCutShort;
+        ++report_.faulty;
+        const CQvError question(error.GetMessage() + CoreText(6057), error.GetExplanation());
+        return !isQuiet_ && host_.AskAbout(question, Choices::YesNo, Answer::No, isQuiet_) == Answer::Yes;
     }
 
     CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override
     {
-        ++report.fills;
+        ++report_.fills;
         return {};
     }
     CQvError ImportHatchEntity(const CQvDxfHatchEntity&) override
     {
-        ++report.fills;
+        ++report_.fills;
         return {};
     }
 
     CQvError ImportTextEntity(const CQvDxfTextEntity& text) override
     {
-        report.shortened += text.isShortened;
+        report_.shortened += text.isShortened;
         for (CPrimText& line : TextsOfJob(text))
             Add(std::move(line), text);
         return {};
@@ -273,12 +196,14 @@ private:
     void Add(Element element, const CQvDxfGraphEntity& entity)
     {
         if (!HasPlace(element)) {
-            ++report.misplaced;
+            ++report_.misplaced;
             return;
         }
-        const CQvRect extent = ExtentOf(element);
+        extents_.push_back(ExtentOf(element));
         element.colour = ColourOf(entity);
-        elements_.push_back({std::move(element), std::string(DxfLayerStart) + entity.layer, extent});
+        element.layer = database_.Drawing().FindOrAddLayer(std::string(DxfLayerStart) + entity.layer);
+        database_.Drawing().Add(std::move(element));
+        ++report_.added;
     }
 
     Colour ColourOf(const CQvDxfGraphEntity& entity) const
@@ -319,9 +244,11 @@ private:
     CGDatabase& database_;
     OperationHost& host_;
     DxfJobDefinitions definitions_;
-    std::deque<ReadElement> elements_; // a vector of millions would hold up the window each time it grows
+    DxfImportReport report_;
+    std::vector<CQvRect> extents_; // of the elements
     std::size_t textsInBlocks_ = 0;
     bool isStopped_ = false;
+    bool isQuiet_ = false; // the user wants to see no more errors
 };
 
 } // namespace
@@ -329,24 +256,9 @@ private:
 Result<DxfImportReport> ImportDxf(CGDatabase& database, const std::filesystem::path& path, OperationHost& host)
 {
     host.BeginStep("Import pliku DXF");
-    JobDrawing& drawing = database.Drawing();
-    const std::size_t layersBefore = drawing.Layers().size();
     CQvVedraDxfImportMngr reader(path, database, host);
-    CQvError error;
-    {
-        CGDatabase::Transaction transaction(database);
-        error = reader.LoadDxf();
-        if (!error.IsError() && !reader.PlaceElements())
-            error = CQvError::Cancelled();
-        if (!error.IsError())
-            transaction.Commit();
-    }
-    if (!error.IsError())
-        return {reader.report, std::move(error)};
-    // Elements that are taken back leave their layers.
-    while (drawing.Layers().size() > layersBefore && drawing.RemoveLayer(std::string(drawing.Layers().back()->name))) {
-    }
-    return error.SetErrFileAndLine();
+    CQvError error = reader.LoadDxf().SetErrFileAndLine();
+    return {reader.GetReport(), std::move(error)};
 }
 
 } // namespace qv

@@ -12,6 +12,7 @@ namespace qv {
 namespace {
 
 constexpr std::string_view solid = "CONTINUOUS";
+constexpr double hundredths = 100;
 
 template <typename Entity>
 Entity Begin(const DxfItemConverter::Place& place, Colour colour)
@@ -19,6 +20,7 @@ Entity Begin(const DxfItemConverter::Place& place, Colour colour)
     Entity entity;
     entity.layer = place.layer;
     entity.colour = colour;
+    entity.isInvisible = place.isHidden;
     return entity;
 }
 
@@ -106,7 +108,7 @@ void DxfItemConverter::AddOne(const SymbolItem& symbol, const Place& place, cons
         return;
     auto insert = Begin<CQvDxfBlockInsertEntity>(place, symbol.colour);
     insert.name = DxfName(symbol.symbol->name);
-    insert.position = At(symbol.position, place.level);
+    insert.position = At(symbol.position, place.level + symbol.order / hundredths);
     insert.rotation = symbol.angle;
     insert.xFactor = symbol.scaleX;
     insert.yFactor = symbol.scaleY;

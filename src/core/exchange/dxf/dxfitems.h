@@ -34,6 +34,7 @@ public:
         std::string layer;
         double level = 0;    // low ones are drawn first
         double thinLine = 0; // millimetres for lines that the map draws as thin as it can
+        bool isHidden = false;
     };
 
     DxfItemConverter(std::deque<CQvDxfEntity>& entities, DxfLineTypes& lineTypes, const std::string& font)

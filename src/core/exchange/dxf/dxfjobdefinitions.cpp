@@ -40,13 +40,23 @@ bool IsSame(const LINEPATTERNDEFSTC& a, const LINEPATTERNDEFSTC& b)
     return std::ranges::equal(a.dashes, b.dashes, [](double x, double y) { return std::abs(x - y) < tolerance; });
 }
 
+// Blocks repeat the first point of a fill at its end, symbols need not.
+std::span<const CQvPoint2> WithoutClosingPoint(const QvPoints2& contour)
+{
+    const bool isClosed = contour.size() > 1 && contour.front() == contour.back();
+    return std::span(contour).first(contour.size() - isClosed);
+}
+
 bool IsSame(const def_symbol& a, const def_symbol& b)
 {
     const auto sameLine = [](const def_symbolline& x, const def_symbolline& y) {
         return x.colour == y.colour && x.points == y.points;
     };
-    const auto sameSolid = [](const def_symbolsolid& x, const def_symbolsolid& y) {
-        return x.colour == y.colour && x.contours == y.contours;
+    const auto sameContour = [](const QvPoints2& x, const QvPoints2& y) {
+        return std::ranges::equal(WithoutClosingPoint(x), WithoutClosingPoint(y));
+    };
+    const auto sameSolid = [&](const def_symbolsolid& x, const def_symbolsolid& y) {
+        return x.colour == y.colour && std::ranges::equal(x.contours, y.contours, sameContour);
     };
     return std::ranges::equal(a.lines, b.lines, sameLine) && std::ranges::equal(a.solids, b.solids, sameSolid);
 }
