@@ -59,6 +59,42 @@ QPolygonF Triangle(const QPointF& centre, double size, int up)
     return {top, Corner(centre, size, height / 2), Corner(centre, -size, height / 2), top};
 }
 
+// --- Texts with a size on paper, and what belongs to them
+
+void Grow(CQvPoint2& point, const CQvPoint2& from, double times)
+{
+    point.x = from.x + (point.x - from.x) * times;
+    point.y = from.y + (point.y - from.y) * times;
+}
+
+void Grow(TextItem& text, double times)
+{
+    Grow(text.position, text.growsFrom, times);
+    text.height *= times;
+}
+
+void Grow(StrokeItem& bar, double times)
+{
+    const bool hasLeader = bar.points.size() > 2; // which still ends where it did
+    for (CQvPoint3& point : std::span(bar.points).subspan(hasLeader))
+        Grow(point, bar.growsFrom, times);
+}
+
+void Grow(FillItem& mask, double times)
+{
+    for (CQvPoint3& point : mask.points)
+        Grow(point, mask.growsFrom, times);
+}
+
+// Has the size now that it is drawn in.
+template <typename Item>
+Item Grown(Item item, double times)
+{
+    Grow(item, times);
+    item.growsFrom.SetNull();
+    return item;
+}
+
 } // namespace
 
 Colour AgainstBackground(Colour colour, Colour background)
@@ -100,7 +136,14 @@ void ItemPainter::Begin(OBJHANDLE object)
 
 void ItemPainter::Draw(const DisplayItem& item)
 {
-    std::visit([this](const auto& one) { DrawOne(one); }, item);
+    std::visit(
+        [this](const auto& one) {
+            if constexpr (requires { one.growsFrom; })
+                if (GrowthOf(one) != 1)
+                    return DrawOne(Grown(one, style_.textGrowth));
+            DrawOne(one);
+        },
+        item);
 }
 
 void ItemPainter::DrawHalo(const DisplayItem& item)
@@ -110,9 +153,9 @@ void ItemPainter::DrawHalo(const DisplayItem& item)
     isHalo_ = false;
 }
 
-bool ItemPainter::IsReadable(double textHeight) const
+bool ItemPainter::IsReadable(const TextItem& text) const
 {
-    return textHeight * toDevice_.scale > SmallestText * thinWidth_;
+    return text.height * GrowthOf(text) * toDevice_.scale > SmallestText * thinWidth_;
 }
 
 void ItemPainter::Dot(const CQvPoint2& position, Colour colour)
@@ -379,6 +422,8 @@ void ItemPainter::Fill(const FillItem& item)
 
 void ItemPainter::Mask(const FillItem& item)
 {
+    if (GrowthOf(item) != 1)
+        return Mask(Grown(item, style_.textGrowth));
     // Sharp edges, or neighbouring areas would let a hair of what they hide shine through.
     const bool wasSelected = std::exchange(isSelected_, false);
     FillPolygons(Contours(item.points, toDevice_), QColor(Visible(BackgroundColour)), style_.onPaper);
@@ -505,7 +550,7 @@ void ItemPainter::DrawOne(const TextItem& item)
 {
     const double height = item.height * toDevice_.scale;
     const QPointF position = toDevice_(item.position);
-    if (!IsReadable(item.height)) {
+    if (!IsReadable(item)) {
         Dot(item.position, item.colour);
         return;
     }

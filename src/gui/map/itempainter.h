@@ -44,7 +44,7 @@ public:
     void DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run, bool isHalo = false);
     // What surrounds the item of a selected object; goes below all of them.
     void DrawHalo(const DisplayItem& item);
-    bool IsReadable(double textHeight) const;
+    bool IsReadable(const TextItem& text) const;
     void Fill(const FillItem& item);
     // Hides what was drawn so far.
     void Mask(const FillItem& item);
@@ -52,6 +52,8 @@ public:
     void Dot(const CQvPoint2& position, Colour colour);
 
 private:
+    // Of texts with a size on paper, and what belongs to them.
+    double GrowthOf(const auto& item) const { return item.growsFrom.IsNull() ? 1 : style_.textGrowth; }
     void DrawOne(const StrokeItem& item);
     void DrawOne(const FillItem& item) { Fill(item); }
     void DrawOne(const SymbolItem& item);

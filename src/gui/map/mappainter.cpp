@@ -214,7 +214,7 @@ private:
     {
         return std::ranges::any_of(list.labels, [this](const DisplayItem& item) {
             const auto* text = std::get_if<TextItem>(&item);
-            return text && items_.IsReadable(text->height);
+            return text && items_.IsReadable(*text);
         });
     }
     // The bars of a label that nobody can read would say nothing.
@@ -224,7 +224,7 @@ private:
         bool isReadable = true;
         for (const DisplayItem& item : object.list->labels) {
             if (const auto* text = std::get_if<TextItem>(&item))
-                isReadable = items_.IsReadable(text->height);
+                isReadable = items_.IsReadable(*text);
             if (isReadable || !std::holds_alternative<StrokeItem>(item))
                 items_.Draw(item);
         }

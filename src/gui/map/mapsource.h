@@ -27,6 +27,8 @@ public:
     virtual DrawnElements QueryDrawing(const CQvRect& window) const = 0;
     virtual double GetWidestPen() const = 0; // millimetres of paper
     virtual CQvRect GetWholeExtent() const = 0;
+    // Without the job's own drawing.
+    virtual CQvRect GetExtentOfObjects() const { return GetWholeExtent(); }
     virtual void SetOptions(const MapOptions& options) = 0;
     // Labels are as wide as this says.
     virtual void SetTextMeasure(std::shared_ptr<const TextMeasure>) {}
@@ -53,6 +55,7 @@ public:
     std::shared_ptr<const DisplayList> GetList(OBJHANDLE object) const override { return content_.GetList(object); }
     DrawnElements QueryDrawing(const CQvRect& window) const override { return content_.GetDrawing().Query(window); }
     double GetWidestPen() const override { return content_.GetWidestPen(); }
+    CQvRect GetExtentOfObjects() const override { return content_.GetWholeExtent(); }
     CQvRect GetWholeExtent() const override
     {
         CQvRect whole = content_.GetWholeExtent();

@@ -22,8 +22,9 @@ struct MapStyle
     bool transparentLabels = false;   // no background behind labels
     bool smoothRasters = false;
 
-    bool onPaper = false; // exact widths, every symbol in full, no helping signs
-    double lineShare = 1; // of their usual width that lines have on paper
+    bool onPaper = false;  // exact widths, every symbol in full, no helping signs
+    double lineShare = 1;  // of their usual width that lines have on paper
+    double textGrowth = 1; // of texts with a size on paper, from that on the map
     bool blackAndWhite = false;
 
     std::shared_ptr<const MapFont> font;

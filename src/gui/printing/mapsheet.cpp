@@ -1,6 +1,7 @@
 #include "gui/printing/mapsheet.h"
 
 #include "core/operationhost.h"
+#include "core/presentation/maptexts.h"
 #include "gui/map/tesseraview.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
@@ -38,9 +39,11 @@ MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet, double metresP
 {
     MapStyle style = view.GetStyle();
     style.background = {0xFFFFFF};
-    // Lines are as wide as the code set says in every scale that the user chose. A map that was reduced to fit the page
-    // would drown in them.
-    if (sheet.metresPerMillimetre <= 0)
+    // Lines are as wide as the code set says in every scale that the user chose, and names as high as he wants them. A
+    // map that was reduced to fit the page would drown in them.
+    if (sheet.metresPerMillimetre > 0)
+        style.textGrowth = metresPerMillimetre / style.metresPerMillimetre;
+    else
         style.lineShare = std::min(1.0, style.metresPerMillimetre / metresPerMillimetre);
     style.metresPerMillimetre = metresPerMillimetre;
     style.pixelRatio = 1;
@@ -49,6 +52,14 @@ MapStyle StyleOf(const CTesseraView& view, const MapSheet& sheet, double metresP
     style.blackAndWhite = sheet.blackAndWhite;
     style.selected = nullptr;
     return style;
+}
+
+// How far the longest name stands out, in metres, from what it covers on the map.
+double ReachOfNames(const CTesseraView& view, const MapStyle& style)
+{
+    constexpr double letter = 0.7; // in heights of the text
+    const double longest = LongestMapText * letter * view.GetDocumentSettings().pointNameHeight;
+    return std::max(0.0, 1 - 1 / style.textGrowth) * longest * style.metresPerMillimetre;
 }
 
 struct Paper
@@ -77,7 +88,8 @@ bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, c
     const CQvPoint2 corner{sheet.area.minX + paper.size.height() / paper.scale, sheet.area.minY};
     const double north = corner.x - top / paper.scale;
     const CQvRect shown{north - height / paper.scale, corner.y, north, corner.y + paper.size.width() / paper.scale};
-    const auto picture = view.GetPicture(shown, style, paper.scale, paper.isOverview, [&] { return progress(0); });
+    const auto picture = view.GetPicture(shown.Enlarged(ReachOfNames(view, style)), style, paper.scale,
+                                         paper.isOverview, [&] { return progress(0); });
     if (!picture)
         return false;
     const QRectF part(0, top, paper.size.width(), height);
@@ -137,7 +149,7 @@ bool PaintAsPicture(QPainter& painter, const CTesseraView& view, const MapSheet&
 }
 
 // Of the picture; the error says that it is too large.
-Result<Paper> PaperOfPicture(const CTesseraView& view, const MapSheet& sheet)
+Result<Paper> PaperOfPicture(const CTesseraView& view, const MapSheet& sheet, const PaintProgress& progress)
 {
     constexpr double largestSide = 32767; // the painter counts no further
     const double scale = dotsInMillimetreOfPicture / sheet.metresPerMillimetre;
@@ -145,7 +157,7 @@ Result<Paper> PaperOfPicture(const CTesseraView& view, const MapSheet& sheet)
     if (size.width() > largestSide || size.height() > largestSide || size.width() < 1 || size.height() < 1)
         return TooLarge(size);
     Paper paper{size, dotsInMillimetreOfPicture, scale};
-    paper.isOverview = IsOverview(view, paper);
+    paper.isOverview = IsCrowded(view, sheet, paper, progress);
     return paper;
 }
 
@@ -172,36 +184,14 @@ void PaintStamp(QPainter& painter, QSizeF size, const std::string& text)
     painter.fillPath(place.map(letters), QColor(196, 196, 196, 100));
 }
 
-// Millimetres; without a scale only the proportions count.
-QSizeF SizeOnPaper(const MapSheet& sheet)
-{
-    return QSizeF(WidthOf(sheet.area), HeightOf(sheet.area)) /
-           (sheet.metresPerMillimetre > 0 ? sheet.metresPerMillimetre : 1);
-}
-
 } // namespace
 
 bool FitsOnPage(const QPageLayout& page, const MapSheet& sheet)
 {
-    constexpr double unseen = 0.5;
+    constexpr double unseen = 0.5; // millimetres
     const QSizeF room = page.paintRect(QPageLayout::Millimeter).size() + QSizeF(unseen, unseen);
-    const QSizeF map = SizeOnPaper(sheet);
-    return sheet.metresPerMillimetre <= 0 || (map.width() <= room.width() && map.height() <= room.height());
-}
-
-QPageLayout TurnedFor(const QPageLayout& page, const MapSheet& sheet)
-{
-    const QSizeF map = SizeOnPaper(sheet);
-    const auto usedPart = [&](const QPageLayout& layout) {
-        const QSizeF room = layout.paintRect(QPageLayout::Millimeter).size();
-        const QSizeF shown =
-            sheet.metresPerMillimetre > 0 ? map.boundedTo(room) : map.scaled(room, Qt::KeepAspectRatio);
-        return shown.width() * shown.height();
-    };
-    QPageLayout turned = page;
-    turned.setOrientation(page.orientation() == QPageLayout::Portrait ? QPageLayout::Landscape : QPageLayout::Portrait);
-    constexpr double worthIt = 1.01;
-    return usedPart(turned) > usedPart(page) * worthIt ? turned : page;
+    return sheet.metresPerMillimetre <= 0 || (WidthOf(sheet.area) <= room.width() * sheet.metresPerMillimetre &&
+                                              HeightOf(sheet.area) <= room.height() * sheet.metresPerMillimetre);
 }
 
 CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
@@ -237,7 +227,8 @@ CQvError PrintMapSheet(QPrinter& printer, const CTesseraView& view, const MapShe
 Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, OperationHost& host)
 {
     constexpr double mostDots = 150e6; // a sheet of A0; other programs take no larger one either
-    const auto [paper, tooLarge] = PaperOfPicture(view, sheet);
+    const auto progress = [&host](double part) { return host.Progress(part * 100); };
+    const auto [paper, tooLarge] = PaperOfPicture(view, sheet, progress);
     if (tooLarge.IsError())
         return tooLarge;
     const double dots = paper.size.width() * paper.size.height();
@@ -245,8 +236,7 @@ Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, Ope
     if (image.isNull())
         return TooLarge(paper.size);
     QPainter painter(&image);
-    if (!Paint(painter, view, sheet, paper, 0, paper.size.height(),
-               [&](double part) { return host.Progress(part * 100); }))
+    if (!Paint(painter, view, sheet, paper, 0, paper.size.height(), progress))
         return CQvError::Cancelled();
     painter.end();
     image.setDotsPerMeterX(dotsInMetreOfPicture);
@@ -258,7 +248,8 @@ CQvError SaveMapSheet(const std::filesystem::path& file, const CTesseraView& vie
                       OperationHost& host)
 {
     constexpr int mostDots = 10'000'000; // in one strip
-    const auto [paper, tooLarge] = PaperOfPicture(view, sheet);
+    const auto [paper, tooLarge] =
+        PaperOfPicture(view, sheet, [&host](double part) { return host.Progress(part * 100); });
     if (tooLarge.IsError())
         return tooLarge;
     const QSize size = paper.size.toSize();

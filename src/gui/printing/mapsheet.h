@@ -28,8 +28,6 @@ struct MapSheet
 
 // Whether the page holds the whole area in its scale.
 bool FitsOnPage(const QPageLayout& page, const MapSheet& sheet);
-// Upright or lying, as the map gets larger or less of it is cut off.
-QPageLayout TurnedFor(const QPageLayout& page, const MapSheet& sheet);
 
 // Prints as much of the area as the page holds, from its lower left corner on. The error of a user who stopped it is
 // that of a cancelled operation; the printer then gets nothing.

@@ -1,7 +1,6 @@
 #include "gui/printing/printparamdlg.h"
 
 #include "gui/picks/singlewindow.h"
-#include "gui/shell/labelediting.h"
 #include "gui/shell/ucslists.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -239,11 +238,9 @@ CQvRect CPrintParamDlg::Area() const
         return chosen_;
     if (screen_->isChecked())
         return Place().View().GetWindow();
-    CQvRect whole = Place().View().GetWholeExtent();
     constexpr double margin = 2;
-    if (!whole.IsEmpty())
-        whole = {whole.minX - margin, whole.minY - margin, whole.maxX + margin, whole.maxY + margin};
-    return whole;
+    const CQvRect objects = Place().View().GetSource()->GetExtentOfObjects();
+    return objects.IsEmpty() ? objects : objects.Enlarged(margin);
 }
 
 QLineEdit* CPrintParamDlg::FindMissing() const
@@ -297,20 +294,19 @@ void CPrintParamDlg::Refresh()
 void CPrintParamDlg::ShowPage()
 {
     const qv::MapSheet sheet = Sheet();
-    const QPageLayout page = qv::TurnedFor(choice.page, sheet);
-    const bool holdsAll = sheet.area.IsEmpty() || qv::FitsOnPage(page, sheet);
-    page_->setText(
-        (holdsAll ? u"Strona %1"_s : u"Na stronie %1 zmieści się tylko lewa dolna część obszaru"_s).arg(NameOf(page)) +
-        u"\n"_s + OtherScaleNote());
+    const bool holdsAll = sheet.area.IsEmpty() || qv::FitsOnPage(choice.page, sheet);
+    page_->setText((holdsAll ? u"Strona %1"_s : u"Na stronie %1 zmieści się tylko lewa dolna część obszaru"_s)
+                       .arg(NameOf(choice.page)) +
+                   u"\n"_s + OtherScaleNote());
 }
 
-// Labels and symbols have a size and a place for each scale of the map.
+// Labels made from attributes have a size and a place for each scale of the map, and so have symbols.
 QString CPrintParamDlg::OtherScaleNote() const
 {
     const int scale = Place().Database().GetJob().mapScale;
     if (!inScale_->isChecked() || scale_->currentData().toInt() == scale)
         return {};
-    return u"Napisy są w wielkości dla 1:%1: zmień „Skala mapy” w Plik > Konfiguracja."_s.arg(
+    return u"Opisy są w wielkości dla 1:%1: zmień „Skala mapy” w Plik > Konfiguracja."_s.arg(
         CQvScale::GetScaleDenom(static_cast<CQvBaseScale::QvScales>(scale)));
 }
 
@@ -388,11 +384,7 @@ void CPrintParamDlg::Start(Output output)
                      {.icon = QvIcon::Warning, .parent = this});
         return;
     }
-    if (sheet.area.IsEmpty()) {
-        QvMessageBox(u"W wybranym obszarze nie ma czego drukować."_s, {.icon = QvIcon::Warning, .parent = this});
-        return;
-    }
-    if (!qv::ConfirmPointNames(Document()))
+    if (sheet.area.IsEmpty())
         return;
     if (output == Output::Preview || output == Output::Printer)
         sheet.stamp = Database().GetJob().printStamp;
@@ -433,19 +425,13 @@ bool CPrintParamDlg::Print(const qv::MapSheet& sheet, bool isPreview)
     bool isPrinted = false;
     const auto print = [&](QPrinter& printer) {
         choice.page = printer.pageLayout();
-        if (!qv::IsPreview(printer) && !qv::FitsOnPage(choice.page, sheet) &&
-            !QvAskYesNo(
-                u"Strona %1 jest za mała: zmieści się na niej tylko lewa dolna część obszaru. Wydrukować?"_s.arg(
-                    NameOf(choice.page))))
-            return CQvError::Cancelled();
         const auto host = Place().MakeHost(u"Drukowanie mapy"_s);
         host->BeginStep("Drukowanie mapy");
         const CQvError error = qv::PrintMapSheet(printer, Place().View(), sheet, *host);
         isPrinted = !error.IsError();
         return error;
     };
-    const qv::PrintOptions options{
-        .prepare = [&](QPrinter& printer) { printer.setPageLayout(qv::TurnedFor(choice.page, sheet)); }};
+    const qv::PrintOptions options{.prepare = [](QPrinter& printer) { printer.setPageLayout(choice.page); }};
     const QString name = ToQt(Document().GetName());
     if (isPreview)
         qv::PreviewPrint(this, name, print, options);

@@ -5,18 +5,6 @@
 
 using namespace Qt::StringLiterals;
 
-namespace {
-
-const QString namesAreShown = u"Jest włączony tryb wyświetlania nazw obiektów punktowych.\n"
-                              "Czy przełączyć na tryb wyświetlania opisów obiektów punktowych?"_s;
-
-struct WantedNames
-{
-    bool isSure = false;
-};
-
-} // namespace
-
 bool qv::ConfirmLabelEditing(CTesseraDoc& document)
 {
     DocumentSettings settings = document.GetSettings();
@@ -26,11 +14,13 @@ bool qv::ConfirmLabelEditing(CTesseraDoc& document)
     const bool canStay = document.Register().HasNameDescriptions();
     const QvButton answer =
         canStay
-            ? QvMessageBox(namesAreShown, {.icon = QvIcon::Question,
-                                           .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                                           .defaultButton = QvButton::Yes,
-                                           .checked = &settings.editsLabelsUnasked,
-                                           .checkText = u"Nie pytaj więcej"_s})
+            ? QvMessageBox(u"Jest włączony tryb wyświetlania nazw obiektów punktowych.\n"
+                           "Czy przełączyć na tryb wyświetlania opisów obiektów punktowych?"_s,
+                           {.icon = QvIcon::Question,
+                            .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
+                            .defaultButton = QvButton::Yes,
+                            .checked = &settings.editsLabelsUnasked,
+                            .checkText = u"Nie pytaj więcej"_s})
             : QvMessageBox(
                   u"Redakcja opisów wymaga widocznych opisów na mapie.\n"
                   "Czy włączyć opisy punktów i kontynuować redakcję?"_s,
@@ -38,21 +28,4 @@ bool qv::ConfirmLabelEditing(CTesseraDoc& document)
     settings.showPointNames = answer != QvButton::Yes;
     document.SetSettings(settings);
     return answer == QvButton::Yes || (canStay && answer == QvButton::No);
-}
-
-bool qv::ConfirmPointNames(CTesseraDoc& document)
-{
-    DocumentSettings settings = document.GetSettings();
-    bool& isSure = document.OfJob<WantedNames>().isSure;
-    if (!settings.showPointNames || isSure)
-        return true;
-    const QvButton answer = QvMessageBox(namesAreShown, {.icon = QvIcon::Question,
-                                                         .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                                                         .defaultButton = QvButton::Yes});
-    isSure = answer == QvButton::No;
-    if (answer == QvButton::Yes) {
-        settings.showPointNames = false;
-        document.SetSettings(settings);
-    }
-    return answer == QvButton::Yes || answer == QvButton::No;
 }

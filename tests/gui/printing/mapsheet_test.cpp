@@ -80,26 +80,39 @@ TEST_F(PrintedMap, HasLinesOfTheSameWidthInEveryScale)
     }
 }
 
-TEST(MapPage, TurnsAsTheMapNeedsIt)
+TEST_F(PrintedMap, HasLengthsOfEdgesInOneHeightInEveryScale)
 {
-    const QPageLayout upright(QPageSize(QPageSize::A4), QPageLayout::Portrait, {5, 5, 5, 5}, QPageLayout::Millimeter);
-    const struct
-    {
-        double width, height, metresPerMillimetre; // the area in metres
-        bool isTurned, fits;
-    } cases[] = {
-        {100, 100, 0.5, false, true}, // 20 x 20 cm
-        {140, 100, 0.5, true, true},  // 28 x 20 cm
-        {143.5, 100, 0.5, true, true}, {145, 100, 0.5, true, false},
-        {100, 300, 0.5, false, false}, {300, 100, 0, true, true}, // as large as the page allows
-        {100, 300, 0, false, true},
-    };
-    for (const auto& one : cases) {
-        const qv::MapSheet sheet{.area = {0, 0, one.height, one.width}, .metresPerMillimetre = one.metresPerMillimetre};
-        const QPageLayout page = qv::TurnedFor(upright, sheet);
-        EXPECT_EQ(page.orientation() == QPageLayout::Landscape, one.isTurned) << one.width << " x " << one.height;
-        EXPECT_EQ(qv::FitsOnPage(page, sheet), one.fits) << one.width << " x " << one.height;
+    const double south = area.minX - 10'000, west = area.minY, size = 200;
+    MapObject parcel(*place.Document().Register().GetCodeByName("GESDZI"));
+    for (const CQvPoint2& corner : {CQvPoint2{south, west}, {south, west + size}, {south + size, west + size}})
+        parcel.EditParts().visible.push_back({place.Database().AddVertexPoint(corner).Index(), {}});
+    parcel.EditParts().visible.push_back(parcel.EditParts().visible.front());
+    const OBJHANDLE added = place.Database().AddObject(parcel);
+    place.Database().SetObjectFlags(added, {}, ObjectFlag::EdgeLengths);
+    for (const double metresPerMillimetre : {0.25, 0.5, 1.0, 2.0}) {
+        // The length of its southern side, without the side itself.
+        const double middle = west + size / 2, reach = 10 * metresPerMillimetre;
+        const CQvRect above{south + 0.3 * metresPerMillimetre, middle - reach, south + 4 * metresPerMillimetre,
+                            middle + reach};
+        const auto [image, error] =
+            qv::DrawMapSheet(place.View(), {.area = above, .metresPerMillimetre = metresPerMillimetre}, host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        const QRect text = DarkPart(image);
+        constexpr double dots = 300 / 25.4, height = 1.8; // of letters; brackets are a little higher
+        EXPECT_NEAR(text.height(), 1.3 * height * dots, 4) << metresPerMillimetre;
+        EXPECT_NEAR(image.height() - text.top(), (0.46 + 1 - 0.3 / height) * height * dots, 4) << metresPerMillimetre;
     }
+}
+
+TEST_F(PrintedMap, ShowsSignsInSmallScales)
+{
+    const auto draw = [&] {
+        return qv::DrawMapSheet(place.View(), {.area = area, .metresPerMillimetre = 5}, host).value;
+    };
+    const QImage all = draw();
+    for (const OBJHANDLE sign : place.Database().FindInExtent(area, OBJSEL::Points))
+        static_cast<void>(place.Database().RemoveObject(sign));
+    EXPECT_NE(draw(), all);
 }
 
 TEST_F(PrintedMap, IsADocumentWithRealLetters)

@@ -1,6 +1,7 @@
 #include "../shell/shellfixture.h"
 #include "gui/printing/printparamdlg.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/shell/documentdrawing.h"
 #include "qvcommon/files/processes.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -70,6 +71,17 @@ TEST_F(PrintDialog, TellsTheSizeOnPaperAndTakesIt)
     EXPECT_NEAR(Edit(u"maxX"_s).text().toDouble(), middle.x + 50, 0.01);
     Click(u"fit"_s);
     EXPECT_FALSE(dialog->findChild<QPushButton*>(u"toFile"_s)->isEnabled());
+}
+
+TEST_F(PrintDialog, TakesTheExtentOfObjectsForEverything)
+{
+    Click(u"everything"_s);
+    const QString width = Edit(u"width"_s).text();
+    EXPECT_GT(width.toDouble(), 0);
+    qv::AddToDrawing(program.Document(), "DXF_0", CPrimPolyline{{}, {{0, 0}, {10, 10}}});
+    Click(u"screen"_s);
+    Click(u"everything"_s);
+    EXPECT_EQ(Edit(u"width"_s).text(), width);
 }
 
 TEST_F(PrintDialog, RefusesWhatIsNoNumber)

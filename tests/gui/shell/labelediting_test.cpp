@@ -21,28 +21,3 @@ TEST(ConfirmLabelEditing, OnlyWhileNamesHideTheLabels)
     EXPECT_FALSE(document.GetSettings().showPointNames);
     EXPECT_EQ(boxes.texts.size(), 2u);
 }
-
-TEST(ConfirmPointNames, AsksOnceInEachJobWhetherAnExtractShallLackItsLabels)
-{
-    const qv::test::OwnSettings settings;
-    qv::test::BoxAnswers boxes;
-    qv::test::Script script;
-    CTesseraDoc document(script.Questions());
-    EXPECT_TRUE(qv::ConfirmPointNames(document));
-    EXPECT_TRUE(boxes.texts.empty());
-
-    DocumentSettings names = document.GetSettings();
-    names.showPointNames = names.editsLabelsUnasked = true; // which holds for editing
-    document.SetSettings(names);
-    const auto confirm = [&](QvButton answer) {
-        boxes.texts.clear();
-        boxes.answer = answer;
-        const bool goesOn = qv::ConfirmPointNames(document);
-        return std::tuple(goesOn, boxes.texts.size(), document.GetSettings().showPointNames);
-    };
-    EXPECT_EQ(confirm(QvButton::Cancel), std::tuple(false, 1u, true));
-    EXPECT_EQ(confirm(QvButton::No), std::tuple(true, 1u, true));
-    EXPECT_EQ(confirm(QvButton::Cancel), std::tuple(true, 0u, true));
-    document.NewJob();
-    EXPECT_EQ(confirm(QvButton::Yes), std::tuple(true, 1u, false));
-}
