@@ -172,6 +172,7 @@ constexpr Scheme ostrow[] = {{
                                  .block = {.cell = 10, .size = {2, 2}},
                                  .names = NameTable{ostrowLargeSheets},
                                  .forms = ostrowLargeForms,
+                                 .used = BlockSize{16, 14},
                              }};
 
 // 15-24-13b4

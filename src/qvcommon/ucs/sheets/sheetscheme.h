@@ -49,6 +49,8 @@ struct Scheme
     bool sheetFirst = false;
     // A name whose numbers no sheet has is not even well formed.
     bool checksNumbers = false;
+    // So many sections from the origin places have a sheet, however far it reaches.
+    std::optional<BlockSize> used = {};
 };
 
 // The sheets of a system begin here and are so large at 1:1000; in metres or arc-seconds.

@@ -27,6 +27,12 @@ bool IsInExtent(const CQvUcs& ucs, const CQvPoint2& place)
            place.y <= ucs.GetToL();
 }
 
+bool IsUsed(const Scheme& scheme, const Grid& grid, const CQvPoint2& place)
+{
+    return !scheme.used || (place.x > grid.origin.x - scheme.used->rows * grid.section &&
+                            place.y < grid.origin.y + scheme.used->columns * grid.sectionWidth);
+}
+
 } // namespace
 
 SystemSheets::SystemSheets(const CQvUcs& ucs) : ucs_(ucs), schemes_(SchemesOf(ucs.GetMapEmblemType())) {}
@@ -86,7 +92,9 @@ Result<std::string> SystemSheets::Name(const CQvPoint2& point, CQvBaseScale::QvS
     const CQvPoint2 place = ToCells(point);
     if (FollowParallels() && !IsInExtent(ucs_, place))
         return OutsideError().SetErrFileAndLine();
-    const auto name = SheetName(found->scheme, GridOf(found->scheme), found->form, place);
+    const Grid grid = GridOf(found->scheme);
+    const auto name =
+        IsUsed(found->scheme, grid, place) ? SheetName(found->scheme, grid, found->form, place) : std::nullopt;
     return name ? Result(*name) : OutsideError().SetErrFileAndLine();
 }
 
