@@ -103,23 +103,19 @@ private:
         text_ += CommonText(Points);
         const QvAdjustedPoint* worst = nullptr;
         const std::string* worstName = nullptr;
-        // Fixed points have no error, and would make that of the others look small.
         double sum = 0;
-        int count = 0;
         for (const std::size_t i : NumberPoints(given_)) {
             const QvAdjustedPoint& point = result_.points[i];
             text_ += PointLine(i);
-            if (given_.points[i].isFixed)
-                continue;
             sum += point.positionError;
-            ++count;
             if (point.positionError > (worst ? worst->positionError : 0)) {
                 worst = &point;
                 worstName = &Name(i);
             }
         }
         if (worst)
-            text_ += QvFormatFromResource(PositionErrors, sum / count, worst->positionError, *worstName);
+            text_ += QvFormatFromResource(PositionErrors, sum / static_cast<double>(given_.points.size()),
+                                          worst->positionError, *worstName);
     }
 
     std::string PointLine(std::size_t i) const

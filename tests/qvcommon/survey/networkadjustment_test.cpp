@@ -161,8 +161,8 @@ TEST(NetworkAdjustment, ReportsTheWholeComputation)
     listener.report = [&](std::string_view text) { brief += text; };
     ASSERT_FALSE(AdjustmentHorizontalNetwork(Quadrilateral(), {}, 2, listener).IsError());
     EXPECT_THAT(brief, HasSubstr("\n      A       C   403.28    0.010      0.002    0.007       403.28    0.004\n"));
-    const double mean = (adjusted.value.points[C].positionError + adjusted.value.points[D].positionError) / 2;
-    EXPECT_THAT(report, HasSubstr(qv::Format("Średni błąd położenia = %.4lf"_pl, mean))) << "of the new points";
+    const double mean = (adjusted.value.points[C].positionError + adjusted.value.points[D].positionError) / 4;
+    EXPECT_THAT(report, HasSubstr(qv::Format("Średni błąd położenia = %.4lf"_pl, mean))) << "of all points";
 }
 
 } // namespace
