@@ -60,6 +60,8 @@ CGetCoord::CGetCoord(CTesseraDoc& document, CTesseraView& view)
     form.Row(name.isEmpty() ? u"&X:"_s : u"&X/%1:"_s.arg(name), x_);
     form.Row(u"&Y:"_s, y_);
     form.Buttons({MakeOk(), MakeCancel()});
+    x_->SetAppending(true);
+    y_->SetAppending(true);
     x_->SetBeginning(ToQt(document.GetXEntryPrefix().value_or("")));
     y_->SetBeginning(ToQt(document.GetYEntryPrefix().value_or("")));
     connect(this, &QDialog::rejected, &view, [&view] { view.Commands().End(qv::ViewModes::All); });

@@ -30,7 +30,7 @@ QString qv::CoordinateEdit::Value() const
 
 void qv::CoordinateEdit::GetReadyForTyping()
 {
-    if (IsOnlyBegun())
+    if (isAppending_ || IsOnlyBegun())
         end(false);
     else
         selectAll();

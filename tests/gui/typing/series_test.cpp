@@ -75,7 +75,10 @@ Series TwentyOfAFieldBook()
 }
 
 const Series AllSeries[] = {
-    {"correction of a point", &Notebook::Correction, "{Tab}5701102{Tab}6498105{Ctrl+Enter}", {"7 5701102.0 6498105.0"}},
+    {"the last digits of a point are corrected",
+     &Notebook::Correction,
+     "{Tab}{Backspace}{Backspace}50{Tab}{Backspace}{Backspace}30{Ctrl+Enter}",
+     {"7 5705000.5 6495100.3"}},
     {"fields that were configured have the keyboard",
      &Notebook::Correction,
      "{click configure}{Ctrl+Enter}8{Ctrl+Enter}",
@@ -87,7 +90,7 @@ const Series AllSeries[] = {
      {"501 5701102.0 6498105.0", "502 5701110.0 6498120.0"}},
     {"a wrong coordinate is typed again",
      &Notebook::NewPoints,
-     "501{Tab}57o1102{Tab}{Enter}5701102{Tab}6498105{Enter}",
+     "501{Tab}57o1102{Tab}{Enter}{Ctrl+A}5701102{Tab}6498105{Enter}",
      {"501 5701102.0 6498105.0"}},
     {"polar points",
      &Notebook::PolarMethod,

@@ -1,6 +1,8 @@
 #include "gui/shell/services/fieldeditor.h"
 
 #include "core/attributes/nilreasons.h"
+#include "core/register/systemfields.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/coordinateedit.h"
 #include "qvcontrols/controls/datetimectrl.h"
@@ -104,6 +106,8 @@ void qv::FieldEditor::SetField(const FIELDDEFSTC& field, Offer offer)
         list_->clear();
         list_->offer = std::move(offer);
     }
+    if (edit_)
+        edit_->SetAppending(EqualNoCase(field.name, SystemField::X) || EqualNoCase(field.name, SystemField::Y));
     SetText({});
 }
 
