@@ -4,6 +4,7 @@
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 #include <array>
@@ -83,6 +84,13 @@ struct ObservedKind
         const auto errorOf = [this](const Observed& one) { return one.error > 0 ? one.error : usualError; };
         return std::abs(Difference(a, b)) <= sure * std::hypot(errorOf(a), errorOf(b));
     }
+    // One value, however it was rounded or turned round.
+    bool IsEqual(const Observed& a, const Observed& b) const
+    {
+        constexpr double rounding = 1e-6;
+        const double halfDigit = circle == 0 ? 0.0005 : 0.5; // of what is typed: metres, cc
+        return std::abs(Difference(a, b)) <= halfDigit + rounding;
+    }
     void Move(Observed& one, double difference) const
     {
         const bool isMirrored = circle != 0 && turn == 0 && IsTurned(one);
@@ -118,7 +126,9 @@ public:
         Merge(azimuths, azimuths_);
         Merge(angles, angles_);
         if (fault_) {
-            fault_->message += "\n\nPopraw te wartości. Jeżeli są dobre, podaj ich większe błędy średnie."_pl;
+            if (haveReadingsContradicted_)
+                fault_->message +=
+                    "\n\nJeżeli wartości z zakładki 'Kierunki' są dobre, podaj ich większe błędy średnie."_pl;
             return {{}, std::move(fault_), std::move(idle_)};
         }
         for (const Observed& one : lengths_)
@@ -393,21 +403,27 @@ private:
         list = std::move(merged);
     }
 
-    // What was measured again, from the other end or in another set, counts once, with the larger mean error. Of values
-    // that contradict each other nobody but the user knows the right one.
+    // What was given repeatedly counts once, with the larger mean error. Only readings are never quite the same: of
+    // those the mean counts. Of values that contradict each other nobody but the user knows the right one.
     Observed MeanOf(const ObservedKind& kind, std::span<const Observed> same)
     {
+        const bool areReadings =
+            std::ranges::all_of(same, [](const Observed& one) { return one.row.table == NetworkTable::Directions; });
         Observed mean = same.front();
         double sum = 0, least = 0, greatest = 0;
         for (const Observed& one : same.subspan(1)) {
-            if (!kind.MayDiffer(same.front(), one))
+            if (areReadings ? !kind.MayDiffer(same.front(), one) : !kind.IsEqual(same.front(), one)) {
                 TellDifference(kind, same.front(), one);
+                haveReadingsContradicted_ |= areReadings;
+            }
             const double difference = kind.Difference(one, same.front());
             sum += difference;
             least = std::min(least, difference);
             greatest = std::max(greatest, difference);
             mean.error = std::max(mean.error, one.error);
         }
+        if (!areReadings)
+            return mean;
         if (sum != 0)
             kind.Move(mean, sum / static_cast<double>(same.size()));
         TellMean(kind, mean, greatest - least);
@@ -423,6 +439,13 @@ private:
         const auto name = [&](std::size_t i) -> std::string_view { return result_.points[mean.points[i]].name; };
         averaged_.push_back(kind.pointCount == 2 ? Format(kind.averaged, name(0), name(1), shown)
                                                  : Format(kind.averaged, name(0), name(1), name(2), shown));
+    }
+
+    // With all digits, of which the lists show few, and for the points in the order in which the message names them.
+    static std::string Written(const ObservedKind& kind, const Observed& one)
+    {
+        constexpr int digits = 12; // more than anybody types, and less than computing leaves exact
+        return FormatGeneral(kind.ValueOf(one) / (kind.circle == 0 ? 1 : ccPerGrad), digits);
     }
 
     // All at once: the user goes through them with the field book in his hand.
@@ -442,8 +465,8 @@ private:
             message += told > 0 ? "\n\n" : "";
             message += kind.pointCount == 2 ? Format(CoreText(kind.difference), name(0), name(1))
                                             : Format(CoreText(kind.difference), name(0), name(1), name(2));
-            message += Format("\n%s, wiersz %i\n%s, wiersz %i", NameOf(first.row.table), first.row.row + 1,
-                              NameOf(second.row.table), second.row.row + 1);
+            for (const Observed& one : {first, second})
+                message += Format("\n%s, wiersz %i: %s", NameOf(one.row.table), one.row.row + 1, Written(kind, one));
         }
         fault_->rows.insert(fault_->rows.end(), {first.row, second.row});
     }
@@ -480,6 +503,7 @@ private:
     std::vector<Observed> azimuths_;
     std::vector<Observed> angles_;
     std::optional<NetworkFault> fault_;
+    bool haveReadingsContradicted_ = false; // less so with larger mean errors
     std::vector<IdleValue> idle_;
     std::vector<std::string> averaged_;
     bool acceptsLengths_ = false;

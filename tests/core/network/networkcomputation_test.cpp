@@ -10,8 +10,10 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::Not;
 
 namespace {
 
@@ -120,6 +122,23 @@ TEST_F(NetworkComputation, WhatWasTypedTwiceCountsAsItsMean)
     for (const std::size_t row : {1, 4})
         model.SetError<DIRECTIONDATA_STC>(row, &DIRECTIONDATA_STC::lengthError, 0.001);
     EXPECT_THAT(Prepare().fault->message, HasSubstr("różne wartości długości"_pl));
+}
+
+// Only of readings the mean counts.
+TEST_F(NetworkComputation, OtherListsHaveOneValueForEachSide)
+{
+    model.Add(EDGEDATA_STC{.from = "P", .to = "K", .length = 319.734});
+    model.Add(EDGEDATA_STC{.from = "K", .to = "P", .length = 319.7336, .lengthError = 0.02});
+    const QvNetwork network = Prepare().network;
+    ASSERT_EQ(network.distances.size(), 1u);
+    EXPECT_EQ(network.distances[0].value, 319.734);
+    EXPECT_EQ(network.distances[0].meanError, 0.02);
+
+    for (const DIRECTIONDATA_STC& row : {Sight("K"), Sight("P", 0, 319.728)})
+        model.Add(row);
+    EXPECT_THAT(Prepare().fault->message,
+                AllOf(HasSubstr("\nP, K\nAzymuty/Boki, wiersz 1: 319.734\nKierunki, wiersz 2: 319.728"),
+                      Not(HasSubstr("większe błędy"_pl))));
 }
 
 TEST_F(NetworkComputation, TheSameMeasurementCountsOnceWhicheverWayItWasEntered)
