@@ -9,6 +9,8 @@
 
 #include <algorithm>
 #include <array>
+#include <charconv>
+#include <cmath>
 #include <optional>
 
 namespace qv {
@@ -125,29 +127,15 @@ std::vector<std::string_view> FieldsOfLine(std::string_view line)
     }
 }
 
-template <typename Row>
-Row RowOf(std::string_view line, bool hasErrors)
+// As somebody typed it by hand: "10.5g" is 10.5, and thousands may stand apart. What begins with no number is none.
+double TypedValue(std::string_view field)
 {
-    const std::vector<std::string_view> texts = FieldsOfLine(line);
-    Row row;
-    std::size_t next = 0;
-    for (const NetworkField<Row>& field : FieldsOf<Row>()) {
-        if (field.isError && !hasErrors)
-            continue;
-        const std::string_view text = next < texts.size() ? texts[next] : std::string_view();
-        ++next;
-        if (field.IsText())
-            row.*field.Text() = text;
-        else
-            row.*field.Value() = std::min(NotSet, ParseReal(text).value_or(NotSet));
-    }
-    return row;
-}
-
-template <typename Row>
-std::string HeadOfUnfinishedRow()
-{
-    return "\n[NIEDOKOŃCZONY WIERSZ: "_pl + std::string(SectionOf<Row>()) + "]\n";
+    std::string text(TrimLeft(field, "+"));
+    constexpr char unbroken = '\xA0'; // documents have it between thousands
+    std::erase_if(text, [](char sign) { return sign == ' ' || sign == unbroken; });
+    double value = NotSet;
+    std::from_chars(text.data(), text.data() + text.size(), value);
+    return std::isfinite(value) ? std::min(NotSet, value) : NotSet;
 }
 
 // Fixed points are read first: a network names many of them, and none becomes a computed point in between.
@@ -165,8 +153,8 @@ public:
 
     NetworkImport Read()
     {
-        const bool isDone = ReadTerrainHeight() && ReadSections<CONSTPNT_STC>(result_.fixedPoints);
-        if (isDone)
+        ReadTerrainHeight();
+        if (ReadSections<CONSTPNT_STC>(result_.fixedPoints))
             ReadObservations();
         return std::move(result_);
     }
@@ -217,22 +205,13 @@ private:
         });
     }
 
-    // One height holds for the whole network.
-    bool ReadTerrainHeight()
+    // One height holds for the whole network: the one that is there already.
+    void ReadTerrainHeight()
     {
-        return VisitRows([&](const Section& section, std::string_view line) {
-            const double present = model_.TerrainHeight();
-            const auto height = section.name == terrainSection ? ParseReal(line) : std::nullopt;
-            if (!height || *height == present)
-                return true;
-            const ConflictAnswer answer =
-                present == 0 ? ConflictAnswer::Replace
-                             : ask_(Format("Średnia wysokość terenu: %s m, w pliku: %s m.\nCzy przyjąć wysokość z "
-                                           "pliku?"_pl,
-                                           FormatGeneral(present), FormatGeneral(*height)));
-            if (answer == ConflictAnswer::Replace)
-                model_.SetTerrainHeight(*height);
-            return answer != ConflictAnswer::Stop;
+        VisitRows([&](const Section& section, std::string_view line) {
+            if (section.name == terrainSection && model_.TerrainHeight() == 0)
+                model_.SetTerrainHeight(ParseReal(line).value_or(0));
+            return true;
         });
     }
 
@@ -262,14 +241,29 @@ private:
         return !row || Enter(*row, count);
     }
 
-    // Nothing for a row that lacks a point number.
+    // Nothing for a row that does not tell what it is about. An angle without its right point is refused like a typed
+    // one.
     template <typename Row>
-    std::optional<Row> ToRow(const Section& section, std::string_view line) const
+    static std::optional<Row> ToRow(const Section& section, std::string_view line)
     {
-        Row row = RowOf<Row>(line, section.hasErrors);
-        for (const NetworkField<Row>& field : FieldsOf<Row>())
-            if (field.IsNumber() && (row.*field.Text()).empty())
+        constexpr int mostNeeded = 2;
+        std::vector<std::string_view> texts = FieldsOfLine(line);
+        if (std::is_same_v<Row, ANGLEDATA_STC> && texts.size() <= mostNeeded)
+            return {};
+        texts.resize(std::max(texts.size(), FieldsOf<Row>().size()));
+        auto text = texts.begin();
+        int numbers = 0;
+        Row row;
+        for (const NetworkField<Row>& field : FieldsOf<Row>()) {
+            if (field.isError && !section.hasErrors)
+                continue;
+            if (field.IsNumber() && numbers++ < mostNeeded && text->empty())
                 return {};
+            if (field.IsText())
+                row.*field.Text() = *text++;
+            else
+                row.*field.Value() = TypedValue(*text++);
+        }
         if constexpr (isSight<Row>)
             row.isFirst = section.isStart;
         return row;
@@ -339,33 +333,5 @@ NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const 
 {
     return Reader(model, text, ask).Read();
 }
-
-template <typename Row>
-std::string WriteUnfinishedRow(const Row& row)
-{
-    return row == Row() ? std::string() : HeadOfUnfinishedRow<Row>() + LineOf(row) + '\n';
-}
-
-template <typename Row>
-Row ReadUnfinishedRow(std::string_view text)
-{
-    const std::string head = HeadOfUnfinishedRow<Row>();
-    const std::size_t at = text.find(head);
-    if (at == text.npos)
-        return {};
-    text.remove_prefix(at + head.size());
-    return RowOf<Row>(text.substr(0, text.find('\n')), true);
-}
-
-template std::string WriteUnfinishedRow(const CONSTPNT_STC& row);
-template std::string WriteUnfinishedRow(const DIRECTIONDATA_STC& row);
-template std::string WriteUnfinishedRow(const SEQUENCEDATA_STC& row);
-template std::string WriteUnfinishedRow(const ANGLEDATA_STC& row);
-template std::string WriteUnfinishedRow(const EDGEDATA_STC& row);
-template CONSTPNT_STC ReadUnfinishedRow(std::string_view text);
-template DIRECTIONDATA_STC ReadUnfinishedRow(std::string_view text);
-template SEQUENCEDATA_STC ReadUnfinishedRow(std::string_view text);
-template ANGLEDATA_STC ReadUnfinishedRow(std::string_view text);
-template EDGEDATA_STC ReadUnfinishedRow(std::string_view text);
 
 } // namespace qv

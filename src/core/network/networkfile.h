@@ -57,11 +57,4 @@ std::string KeepNetworkSections(std::string_view text);
 // Adds to what the model holds. Sections that the kind of the network lacks are passed over.
 NetworkImport ReadNetworkData(NetworkModel& model, std::string_view text, const ConflictQuestion& ask);
 
-// What is being typed may lack its point numbers, which no network takes. It follows the network in a section of its
-// own, one for each list, that is passed over above. Nothing for an empty row.
-template <typename Row>
-std::string WriteUnfinishedRow(const Row& row);
-template <typename Row>
-Row ReadUnfinishedRow(std::string_view text);
-
 } // namespace qv

@@ -115,6 +115,11 @@ bool HasTable(NetworkKind kind, NetworkTable table)
     }
 }
 
+std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError)
+{
+    return IsSet(value) ? FormatFixed(value, decimals.Of(kind, isError)) : std::string();
+}
+
 NetworkModel::NetworkModel(NetworkKind kind, NetworkDecimals decimals) : kind_(kind), decimals_(decimals) {}
 
 bool NetworkModel::IsEmpty() const
@@ -173,16 +178,9 @@ NetworkChange NetworkModel::CheckNewNumber(std::string& number) const
     return check;
 }
 
-std::string NetworkModel::Written(double value, NetworkValue kind) const
-{
-    if (!IsSet(value))
-        return {};
-    return FormatFixed(value, kind == NetworkValue::Grads ? decimals_.angles : decimals_.lengths);
-}
-
 std::string NetworkModel::PointQuestion(const CONSTPNT_STC& stored, const CONSTPNT_STC& given) const
 {
-    const auto written = [this](double value) { return Written(value, NetworkValue::Metres); };
+    const auto written = [this](double value) { return WriteNetworkValue(value, NetworkValue::Metres, decimals_); };
     return Format(CoreText(textRepeatedPoint), given.number, stored.code, written(stored.x), written(stored.y),
                   given.code, written(given.x), written(given.y));
 }
@@ -392,18 +390,19 @@ void NetworkModel::SetTerrainHeight(double height)
 template <typename Row>
 std::string NetworkModel::QuestionOf(const Row& stored, const Row& given) const
 {
-    const auto grads = [this](double value) { return Written(value, NetworkValue::Grads); };
-    const auto metres = [this](double value) { return Written(value, NetworkValue::Metres); };
+    const auto grads = [this](double value) { return WriteNetworkValue(value, NetworkValue::Grads, decimals_); };
+    const auto metres = [this](double value) { return WriteNetworkValue(value, NetworkValue::Metres, decimals_); };
+    const auto error = [this](double value) { return WriteNetworkValue(value, NetworkValue::Metres, decimals_, true); };
     if constexpr (std::is_same_v<Row, ANGLEDATA_STC>)
         return Format(CoreText(textRepeatedAngle), given.left, given.centre, given.right, grads(stored.angle),
-                      grads(stored.angleError), metres(stored.lengthLC), metres(stored.lengthLCError),
-                      metres(stored.lengthCP), metres(stored.lengthCPError), grads(given.angle),
-                      grads(given.angleError), metres(given.lengthLC), metres(given.lengthLCError),
-                      metres(given.lengthCP), metres(given.lengthCPError));
+                      grads(stored.angleError), metres(stored.lengthLC), error(stored.lengthLCError),
+                      metres(stored.lengthCP), error(stored.lengthCPError), grads(given.angle), grads(given.angleError),
+                      metres(given.lengthLC), error(given.lengthLCError), metres(given.lengthCP),
+                      error(given.lengthCPError));
     else
         return Format(CoreText(textRepeatedEdge), given.from, given.to, grads(stored.azimuth),
-                      grads(stored.azimuthError), metres(stored.length), metres(stored.lengthError),
-                      grads(given.azimuth), grads(given.azimuthError), metres(given.length), metres(given.lengthError));
+                      grads(stored.azimuthError), metres(stored.length), error(stored.lengthError),
+                      grads(given.azimuth), grads(given.azimuthError), metres(given.length), error(given.lengthError));
 }
 
 // Missing values are filled in and the larger mean errors stay; two different values are a conflict.

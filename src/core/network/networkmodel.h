@@ -48,7 +48,6 @@ struct NetworkChange
     bool IsDone() const { return outcome != Outcome::Refused && outcome != Outcome::Ask; }
 };
 
-// How values are written in questions.
 struct NetworkDecimals
 {
     int lengths = 2; // and coordinates
@@ -56,7 +55,14 @@ struct NetworkDecimals
 
     // Of mean errors and corrections in metres, which few decimals would show as none.
     int LengthErrors() const { return std::max(lengths, 4); }
+    int Of(NetworkValue kind, bool isError) const
+    {
+        return kind == NetworkValue::Grads ? angles : isError ? LengthErrors() : lengths;
+    }
 };
+
+// Nothing for a missing value.
+std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError = false);
 
 class NetworkModel
 {
@@ -120,8 +126,6 @@ public:
     // Since the last computation.
     bool IsInputChanged() const { return isInputChanged_; }
     void InputComputed() { isInputChanged_ = false; }
-    // Something that was read into it is gone.
-    void InputOutdated() { isInputChanged_ = true; }
     // Typing would be lost: no file has it.
     bool IsInputUnsaved() const { return isInputUnsaved_; }
     void InputSaved() { isInputUnsaved_ = false; }
@@ -157,7 +161,6 @@ private:
     NetworkChange Merge(Row& stored, const Row& given, OnConflict conflict);
     template <typename Row>
     std::string QuestionOf(const Row& stored, const Row& given) const;
-    std::string Written(double value, NetworkValue kind) const;
     std::string PointQuestion(const CONSTPNT_STC& stored, const CONSTPNT_STC& given) const;
 
     NetworkKind kind_;

@@ -90,7 +90,6 @@ private:
 
 void ReportNetwork(CQvReport& report, const NetworkModel& model, const NetworkResults& results)
 {
-    report.PutText(Format("\nŚrednia wysokość terenu: %s m"_pl, FormatGeneral(results.terrainHeight)));
     TablesOfReport writer(report, model);
     writer.Observations("\nKĄTY"_pl, results.angles,
                         {"Nr (L)", "Nr (C)", "Nr (P)", "Kąt[g]"_pl, "mK[g]", "K wyr.[g]", "mK w.[g]", "V[g]", "mV[g]"},

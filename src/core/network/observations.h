@@ -172,7 +172,5 @@ void VisitNumbers(Row& row, Visit visit)
 
 // Longer point numbers and codes are cut to this many characters.
 inline constexpr std::size_t NetworkTextLength = 31;
-// The separators of data files cannot stand in point numbers.
-inline constexpr std::string_view RefusedInNumbers = ",;[";
 
 } // namespace qv

@@ -4,6 +4,7 @@
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/trim.h"
 
 #include <array>
 
@@ -135,8 +136,8 @@ bool ComputedList::Take(std::size_t index, int column, const std::string& text)
     } else if (column == Number) {
         if (text == row.number)
             return true;
-        row.number = text;
-        if (!qv::TellRefusal(qv::CleanTypedNumber(row.number)))
+        row.number = qv::Trim(text);
+        if (!qv::TellRefusal(qv::CheckTypedText(row.number)))
             return false;
     } else {
         row.*ValueAt(column).value = qv::ParseReal(text).value_or(qv::NotSet);

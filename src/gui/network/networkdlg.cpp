@@ -47,8 +47,7 @@ Command CommandOf(qv::NetworkKind kind)
 
 qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 {
-    constexpr int millimetres = 3; // what networks are measured in, however few decimals the map shows
-    return {std::max(settings.coordinateDecimals, millimetres), settings.angleDecimals};
+    return {settings.coordinateDecimals, settings.angleDecimals};
 }
 
 } // namespace
@@ -65,13 +64,15 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     jobNumber_->setEnabled(job.jobIdentifier.empty() || place.Document().Register().GetOffice() != qv::PortalOffice);
     MakePages();
     LayOut();
-    connect(tabs_, &QTabWidget::currentChanged, this, &CAdjustmentHorizontalNetworkDlg::UpdateButtons);
-    connect(&Document(), &CTesseraDoc::objectsChanged, this, &CAdjustmentHorizontalNetworkDlg::FollowMap);
+    const auto enterPage = [this] {
+        CurrentPage().Widget().setFocus();
+        UpdateButtons();
+    };
+    connect(tabs_, &QTabWidget::currentChanged, this, enterPage);
+    enterPage();
     resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
     if (const auto left = typed_.TakeLeft()) {
         (void)qv::ReadNetworkData(desk_.model, *left, [](const std::string&) { return qv::ConflictAnswer::Keep; });
-        for (const Page& page : pages_)
-            page.page->ReadTyped(*left);
         terrainHeight_ = desk_.model.TerrainHeight();
         Fields().Load();
     }
@@ -82,12 +83,8 @@ CAdjustmentHorizontalNetworkDlg::~CAdjustmentHorizontalNetworkDlg() = default;
 
 std::string CAdjustmentHorizontalNetworkDlg::WriteUnsaved() const
 {
-    std::string typed;
-    for (const Page& page : pages_)
-        typed += page.page->WriteTyped();
     const bool isAllSaved = !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty();
-    return typed.empty() && isAllSaved ? std::string()
-                                       : qv::WriteNetworkData(desk_.model, FromQt(windowTitle())) + typed;
+    return isAllSaved ? std::string() : qv::WriteNetworkData(desk_.model, FromQt(windowTitle()));
 }
 
 void CAdjustmentHorizontalNetworkDlg::AddPage(NetworkPage* page, qv::NetworkTable table, const QString& title,
@@ -193,10 +190,6 @@ void CAdjustmentHorizontalNetworkDlg::LayOut()
     numberChoice_ = MakeNumberChoice();
     auto* height =
         Fields().Real(Make<QLineEdit>("terrainHeight"), terrainHeight_, {.min = -500, .max = 9000, .empty = 0});
-    connect(height, &QLineEdit::editingFinished, this, [this, height] {
-        if (const auto typed = qv::TypedReal(*height)) // the automatic copy has it, too
-            desk_.model.SetTerrainHeight(*typed);
-    });
     auto* fields = new QHBoxLayout;
     const auto addField = [&](const QString& label, QWidget* field) {
         auto* text = new QLabel(label, this);
@@ -219,12 +212,12 @@ void CAdjustmentHorizontalNetworkDlg::LayOut()
             layout->addWidget(button);
         return layout;
     };
+    load_ = MakeButton("load", u"Ładuj z &pliku..."_s, &Dlg::Load);
     new_ = MakeButton("new", u"&Nowy..."_s, &Dlg::New);
     change_ = MakeButton("change", u"Z&mień..."_s, &Dlg::Change);
     delete_ = MakeButton("delete", u"&Usuń"_s, &Dlg::Delete);
-    QHBoxLayout* editing =
-        row({MakeButton("load", u"Ładuj z &pliku..."_s, &Dlg::Load),
-             MakeButton("chooseFixed", u"&Wybierz pkt. stałe..."_s, &Dlg::ChooseFixedPoints), new_, change_, delete_});
+    QHBoxLayout* editing = row({load_, MakeButton("chooseFixed", u"&Wybierz pkt. stałe..."_s, &Dlg::ChooseFixedPoints),
+                                new_, change_, delete_});
     editing->addStretch();
 
     auto* approximate = MakeButton("approximate", u"W&sp. przybliżone"_s, &Dlg::ComputeApproximate);
@@ -309,43 +302,12 @@ void CAdjustmentHorizontalNetworkDlg::Delete()
     CurrentPage().Delete();
 }
 
-// All that is typed, before anything is done with the network.
 bool CAdjustmentHorizontalNetworkDlg::TakeInput()
 {
     if (!Fields().Store())
         return false;
     desk_.model.SetTerrainHeight(terrainHeight_);
-    return std::ranges::all_of(pages_, [](const Page& page) { return page.page->EnterTyped(); });
-}
-
-// A fixed point that was taken from the map moves with it, unless other coordinates were typed since.
-void CAdjustmentHorizontalNetworkDlg::FollowMap()
-{
-    bool isMoved = false;
-    for (auto next = taken_.begin(); next != taken_.end();) {
-        const auto entry = next++;
-        TakenPoint& taken = entry->second;
-        const auto row = desk_.model.FindFixed(entry->first);
-        CONSTPNT_STC point = row ? desk_.model.FixedPoints()[*row] : CONSTPNT_STC();
-        const auto isThere = [&](const CONSTPNT_STC& one) { return one.x == taken.place.x && one.y == taken.place.y; };
-        if (!row && std::ranges::any_of(desk_.model.FixedPoints(), isThere))
-            continue; // renamed: 'Uzupełnij współrzędne' looks it up anew
-        const MapObject* object = Database().GetLiveObject(taken.object);
-        const bool isOwn = row && point.x == taken.place.x && point.y == taken.place.y;
-        if (!isOwn || !object || !object->active) {
-            if (isOwn)
-                desk_.model.InputOutdated();
-            taken_.erase(entry);
-        } else if (taken.place != object->position) {
-            taken.place = object->position;
-            point.x = taken.place.x;
-            point.y = taken.place.y;
-            static_cast<void>(desk_.model.ChangeFixed(*row, point));
-            isMoved = true;
-        }
-    }
-    if (isMoved)
-        Sync();
+    return true;
 }
 
 void CAdjustmentHorizontalNetworkDlg::accept() {}

@@ -8,7 +8,6 @@
 
 #include <array>
 #include <functional>
-#include <map>
 #include <vector>
 
 class AdjustedList;
@@ -61,23 +60,12 @@ private:
     void Load();
     void ChooseFixedPoints();
     void TakeFixedPoints(const std::vector<OBJHANDLE>& objects);
-    std::vector<OBJHANDLE> EnterFixedPoints(const std::vector<OBJHANDLE>& objects, qv::PointNumber number);
-    enum class Origin
-    {
-        None, // no coordinates
-        Typed,
-        Map,
-        OtherNumber, // of the map, but the row was renamed since
-        OtherCode
-    };
-    Origin OriginOf(const CONSTPNT_STC& point) const;
     void CompleteCoordinates();
     void New();
     void Change();
     void Delete();
 
     bool TakeInput();
-    void FollowMap();
     void ComputeApproximate();
     void ComputeAdjusted();
     bool RunApproximate(bool isQuiet);
@@ -103,14 +91,7 @@ private:
     QLineEdit* fixedError_ = nullptr;
     QLabel* summary_ = nullptr;
     QWidget* numberChoice_ = nullptr;
-    QPushButton *new_, *change_, *delete_, *save_;
-    // Where the map had the fixed points that were taken from it, by their numbers.
-    struct TakenPoint
-    {
-        OBJHANDLE object;
-        CQvPoint2 place;
-    };
-    std::map<std::string, TakenPoint> taken_;
+    QPushButton *load_, *new_, *change_, *delete_, *save_;
     double terrainHeight_ = 0;
     bool areResultsComputed_ = false;
     bool areResultsSaved_ = false;

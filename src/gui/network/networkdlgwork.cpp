@@ -27,6 +27,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 
+#include <array>
 #include <cmath>
 #include <map>
 #include <utility>
@@ -44,23 +45,19 @@ enum OwnKind
     FirstFieldBook
 };
 
-std::vector<const qv::FieldBookFormat*> FieldBooks()
-{
-    std::vector<const qv::FieldBookFormat*> formats;
-    for (const qv::FieldBookFormat& format : qv::FieldBookFormats())
-        if (!format.isCoordinates)
-            formats.push_back(&format);
-    return formats;
-}
+constexpr std::array fieldBooks{5, 8, 9, 10, 4, 3, 1, 2, 14, 15}; // numbers of their formats
 
 std::vector<QvFileType> FileTypes()
 {
     std::vector<QvFileType> types{{u"Dane do wyrównania sieci"_s, {}},
                                   {u"Numer   X   Y   H - punkty stałe"_s, {}},
                                   {u"Numer   X   Y   H - wsp. przybliżone"_s, {}}};
-    // Most recorders leave the name of the file to the user.
-    for (const qv::FieldBookFormat* format : FieldBooks())
-        types.push_back({ToQt(format->Name()), format->extension == "txt" ? QString() : ToQt(format->extension)});
+    for (const int number : fieldBooks) {
+        const qv::FieldBookFormat& format = *qv::FindFieldBookFormat(number);
+        // Most recorders leave the name of the file to the user.
+        const bool hasOwnEnding = !format.extension.starts_with("txt");
+        types.push_back({ToQt(format.Name()), hasOwnEnding ? ToQt(format.extension) : QString()});
+    }
     return types;
 }
 
@@ -77,9 +74,8 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
         return qv::ReadNetworkData(desk.model, text, qv::AskAboutConflict);
     }
     const bool isFieldBook = file.type >= FirstFieldBook;
-    const qv::FieldBookFormat& format = isFieldBook
-                                            ? *FieldBooks()[static_cast<std::size_t>(file.type - FirstFieldBook)]
-                                            : *qv::FindFieldBookFormat(qv::CoordinateList);
+    const qv::FieldBookFormat& format = *qv::FindFieldBookFormat(
+        isFieldBook ? fieldBooks.at(static_cast<std::size_t>(file.type - FirstFieldBook)) : qv::CoordinateList);
     const auto [book, error] =
         qv::Beside([&] { return qv::LoadFieldBook(format, file.file, desk.Database().GetJob().ucs); });
     if (error.IsError())
@@ -128,6 +124,8 @@ qv::NetworkTable FirstGrown(const qv::NetworkImport& import)
 
 void CAdjustmentHorizontalNetworkDlg::Load()
 {
+    if (!TakeInput()) // a file has a terrain height, too
+        return;
     const auto file = QvOpenTypedFile(
         {.title = u"Ładuj z pliku"_s, .types = FileTypes(), .proposed = desk_.WorkFolder(), .parent = this});
     if (!file)
@@ -156,6 +154,7 @@ void CAdjustmentHorizontalNetworkDlg::Load()
                 "poziomej sieci geodezyjnej', które oblicza także ciągi i wcięcia."_s.arg(import.withoutList);
     const bool isWhole = import.refusal.empty() && import.loss.empty() && import.withoutList == 0;
     QvMessageBox(text, {.icon = isWhole ? QvIcon::Information : QvIcon::Warning, .parent = this});
+    load_->setFocus(); // often there is a further file
 }
 
 void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
@@ -169,110 +168,38 @@ void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
 
 void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDLE>& objects)
 {
-    const std::vector<OBJHANDLE> skipped = EnterFixedPoints(objects, desk_.pointNumber);
-    std::vector<OBJHANDLE> withOwnNumber = skipped;
-    std::erase_if(withOwnNumber, [this](OBJHANDLE handle) {
-        const MapObject* object = Database().GetLiveObject(handle);
-        return !object || !qv::FixedPointOf(Database(), *object, qv::PointNumber::Own);
-    });
-    // Which number counts can no longer be chosen once there are observations.
-    const QString question =
-        u"Punkty, które nie mają numeru w polu 'Nr inny': %1.\nCzy dodać je według pola 'Numer'?"_s;
-    if (!withOwnNumber.empty() && QvAskYesNo(question.arg(withOwnNumber.size()), QvButton::Yes))
-        EnterFixedPoints(withOwnNumber, qv::PointNumber::Own);
-    if (const Page* page = FindPage(qv::NetworkTable::FixedPoints))
-        tabs_->setCurrentIndex(static_cast<int>(page - pages_.data()));
-    if (const std::size_t withoutNumber = skipped.size() - withOwnNumber.size())
-        QvMessageBox(u"Pominięto punkty bez numeru: %1."_s.arg(withoutNumber), {.icon = QvIcon::Warning});
-}
-
-// Those without such a number are left over.
-std::vector<OBJHANDLE> CAdjustmentHorizontalNetworkDlg::EnterFixedPoints(const std::vector<OBJHANDLE>& objects,
-                                                                         qv::PointNumber number)
-{
-    std::vector<OBJHANDLE> skipped;
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = Database().GetLiveObject(handle);
-        const auto point = object ? qv::FixedPointOf(Database(), *object, number) : std::nullopt;
-        if (!point)
-            skipped.push_back(handle);
-        else if (!qv::EnterRow(desk_.model, *point, qv::AskAboutConflict).IsDone())
+        const auto point = object ? qv::FixedPointOf(Database(), *object, desk_.pointNumber) : std::nullopt;
+        if (point && !qv::EnterRow(desk_.model, *point, qv::AskAboutConflict).IsDone())
             break;
-        else
-            taken_.insert_or_assign(point->number, TakenPoint{handle, object->position});
     }
     Sync();
-    return skipped;
-}
-
-// Whether the point still has the place of the object that it was taken from, and how that one is called.
-CAdjustmentHorizontalNetworkDlg::Origin CAdjustmentHorizontalNetworkDlg::OriginOf(const CONSTPNT_STC& point) const
-{
-    if (!qv::IsSet(point.x) || !qv::IsSet(point.y))
-        return Origin::None;
-    const auto isIts = [&](const auto& entry) {
-        return entry.second.place == CQvPoint2(point.x, point.y) &&
-               (entry.first == point.number || !desk_.model.FindFixed(entry.first));
-    };
-    const auto taken = std::ranges::find_if(taken_, isIts);
-    if (taken == taken_.end())
-        return Origin::Typed;
-    const MapObject* object = Database().GetLiveObject(taken->second.object);
-    const auto isCalled = [&](qv::PointNumber kind) {
-        const auto there = qv::FixedPointOf(Database(), *object, kind);
-        return there && there->number == point.number;
-    };
-    if (!object || !(isCalled(desk_.pointNumber) || isCalled(qv::PointNumber::Own)))
-        return Origin::OtherNumber;
-    return qv::EqualNoCase(object->code->name, point.code) ? Origin::Map : Origin::OtherCode;
+    tabs_->setCurrentIndex(0);
 }
 
 void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 {
-    constexpr double rounding = 0.02; // of typed coordinates, metres
-    QStringList ambiguous, missing, different;
+    QStringList ambiguous;
     for (std::size_t i = 0; i < desk_.model.FixedPoints().size(); ++i) {
         CONSTPNT_STC point = desk_.model.FixedPoints()[i];
-        const Origin origin = OriginOf(point);
-        if (origin == Origin::Map)
+        if (qv::IsSet(point.x) && qv::IsSet(point.y))
             continue;
-        const QString name = ToQt(point.code + " " + point.number).trimmed();
-        if (origin == Origin::Typed) {
-            const auto nearest = qv::FindNearestOnMap(Database(), point, desk_.pointNumber);
-            const double distance = nearest ? GMVectLen({point.x, point.y}, *nearest) : 0;
-            if (distance > rounding)
-                different << u"%1: na mapie X = %2, Y = %3 (%4 m dalej)"_s.arg(
-                    name, ToQt(qv::FormatFixed(nearest->x, 2)), ToQt(qv::FormatFixed(nearest->y, 2)),
-                    ToQt(qv::FormatFixed(distance, 2)));
-            continue;
-        }
         const auto [place, isAmbiguous] = qv::FindPointOnMap(Database(), point.code, point.number, desk_.pointNumber);
+        if (isAmbiguous)
+            ambiguous << ToQt(point.code + " " + point.number);
         if (!place)
-            (isAmbiguous ? ambiguous : missing) << name;
-        if (!place && origin != Origin::OtherNumber)
             continue;
-        point.x = place ? place->x : qv::NotSet;
-        point.y = place ? place->y : qv::NotSet;
+        point.x = place->x;
+        point.y = place->y;
         static_cast<void>(desk_.model.ChangeFixed(i, point));
-        if (place)
-            for (const OBJHANDLE there : Database().FindPointsNear(*place, 0))
-                if (qv::EqualNoCase(Database().GetLiveObject(there)->code->name, point.code))
-                    taken_.insert_or_assign(point.number, TakenPoint{there, *place});
     }
     Sync();
-    QStringList told;
-    if (!missing.isEmpty())
-        told << u"Nie znaleziono na mapie punktów: %1.\n%2\nSprawdź ich numery i kody."_s.arg(missing.size())
-                    .arg(missing.join(u", "_s));
     if (!ambiguous.isEmpty())
-        told << u"Punkty, których kod i numer są na mapie w różnych miejscach: %1.\n%2\nWskaż je przyciskiem "
-                "'Wybierz pkt. stałe' albo wpisz ich współrzędne."_s.arg(ambiguous.size())
-                    .arg(ambiguous.join(u", "_s));
-    if (!different.isEmpty())
-        told << u"Wpisane współrzędne są inne niż na mapie: %1. Pozostały bez zmian.\n%2"_s.arg(different.size())
-                    .arg(different.join(u"\n"_s));
-    if (!told.isEmpty())
-        QvMessageBox(told.join(u"\n\n"_s), {.icon = QvIcon::Warning, .parent = this});
+        QvMessageBox(u"Punkty, których kod i numer są na mapie w różnych miejscach: %1.\n%2\nWskaż je przyciskiem "
+                     "'Wybierz pkt. stałe' albo wpisz ich współrzędne."_s.arg(ambiguous.size())
+                         .arg(ambiguous.join(u", "_s)),
+                     {.icon = QvIcon::Warning, .parent = this});
 }
 
 qv::NetworkTask CAdjustmentHorizontalNetworkDlg::MakeTask(qv::OperationHost& host) const
@@ -326,11 +253,6 @@ bool CAdjustmentHorizontalNetworkDlg::TellMissingPoints()
 
 bool CAdjustmentHorizontalNetworkDlg::RunApproximate(bool isQuiet)
 {
-    if (desk_.model.ComputedPoints().empty()) {
-        QvMessageBox(u"Nie ma czego obliczyć: obserwacje nie prowadzą do żadnego nowego punktu."_s,
-                     {.icon = QvIcon::Warning, .parent = this});
-        return false;
-    }
     auto host = Place().MakeHost(u"Współrzędne przybliżone"_s);
     const qv::NetworkOutcome outcome = qv::ComputeApproximateCoordinates(desk_.model, MakeTask(*host));
     host.reset();

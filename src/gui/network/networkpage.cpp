@@ -52,21 +52,11 @@ bool CheckPlace(const NetworkDesk& desk, const CQvPoint2& place)
     return true;
 }
 
-NetworkChange CleanTypedNumber(std::string& number)
+NetworkChange CheckTypedText(std::string_view text)
 {
-    std::erase(number, ' ');
-    if (number.find_first_of(RefusedInNumbers) != std::string::npos)
-        return {NetworkChange::Outcome::Refused, "Numer punktu nie może zawierać znaków: , ; ["_pl};
-    return {};
-}
-
-std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError)
-{
-    if (!IsSet(value))
+    if (text.find_first_of(",;[") == text.npos)
         return {};
-    return FormatFixed(value, kind == NetworkValue::Grads ? decimals.angles
-                              : isError                   ? decimals.LengthErrors()
-                                                          : decimals.lengths);
+    return {NetworkChange::Outcome::Refused, "Numer i kod punktu nie mogą zawierać znaków: , ; ["_pl};
 }
 
 } // namespace qv

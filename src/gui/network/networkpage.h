@@ -51,11 +51,6 @@ public:
     virtual void New() {}
     virtual void Change() {}
     virtual void Delete() {}
-    // Takes along what stands in the last row and belongs to the network. False, once the user knows, when it cannot.
-    virtual bool EnterTyped() { return true; }
-    // The last row as it stands in the automatic copy.
-    virtual std::string WriteTyped() const { return {}; }
-    virtual void ReadTyped(std::string_view /*copy*/) {}
 };
 
 namespace qv {
@@ -70,9 +65,7 @@ bool CheckPointCode(const NetworkDesk& desk, const std::string& code, const std:
 // The same for a place where no point of the job can lie. The next coordinates begin like those of a good one.
 bool CheckPlace(const NetworkDesk& desk, const CQvPoint2& place);
 
-// Typed numbers: without blanks, and without the signs that separate fields in files.
-NetworkChange CleanTypedNumber(std::string& number);
-
-std::string WriteNetworkValue(double value, NetworkValue kind, const NetworkDecimals& decimals, bool isError = false);
+// Numbers and codes cannot hold the signs that separate them in files.
+NetworkChange CheckTypedText(std::string_view text);
 
 } // namespace qv

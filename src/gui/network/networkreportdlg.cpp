@@ -99,5 +99,5 @@ CQvError CHNetworkReportDlg::WriteResults()
     CQvReport report(title, target->style);
     report.PutText(qv::FormatReportHeader(desk_.Database(), job, title));
     qv::ReportNetwork(report, desk_.model, desk_.results);
-    return qv::FinishReport(report, *target) ? CQvError() : CQvError::Cancelled();
+    return qv::FinishReport(report, *target, {.checksum = true}) ? CQvError() : CQvError::Cancelled();
 }

@@ -46,8 +46,13 @@ public:
 
     void accept() override
     {
-        if (!Fields().Store() || !Check())
+        RemoveBlanks();
+        if (!Fields().Store() || !Check()) {
+            // He was led to the faulty field. Also in a coordinate he types anew, not on.
+            if (auto* faulty = qobject_cast<QLineEdit*>(focusWidget()))
+                faulty->selectAll();
             return;
+        }
         if constexpr (isSight)
             TakeFirstMark();
         if (!store_(row_))
@@ -141,16 +146,16 @@ private:
 
     QLineEdit* MakeValue(const Field& field)
     {
-        const qv::NetworkDecimals& decimals = desk_.model.GetDecimals();
         using Control = std::conditional_t<isPoint, qv::CoordinateEdit, QLineEdit>;
         auto* edit = MakeEdit<Control>(field);
         Fields().Real(edit, row_.*field.Value(),
-                      {.decimals = field.kind == qv::NetworkValue::Grads ? decimals.angles : decimals.lengths,
-                       .empty = qv::NotSet});
+                      {.decimals = desk_.model.GetDecimals().Of(field.kind, field.isError), .empty = qv::NotSet});
         edit->setPlaceholderText(ToQt(field.hint));
         edits_.push_back({field, edit});
-        if constexpr (isPoint)
+        if constexpr (isPoint) {
+            edit->SetAppending(true);
             BeginCoordinate(*edit, field);
+        }
         return edit;
     }
 
@@ -184,6 +189,19 @@ private:
         row_.isFirst = *firstMark_;
     }
 
+    // Documents have them between thousands, and mostly unbroken ones.
+    void RemoveBlanks()
+    {
+        for (const auto& [field, edit] : edits_) {
+            if (field.IsText())
+                continue;
+            QString number = edit->text();
+            number.removeIf([](QChar sign) { return sign.isSpace(); });
+            if (number != edit->text())
+                edit->setText(number);
+        }
+    }
+
     bool Check()
     {
         if (task_ == Task::ChangeSeveral)
@@ -197,15 +215,35 @@ private:
                 return false;
             }
             // One that was read with blanks keeps them: without, it would be another point.
-            const bool isTyped = task_ == Task::Enter || edit->isModified();
-            if (isTyped && !qv::TellRefusal(qv::CleanTypedNumber(number))) {
+            if (task_ != Task::Enter && !edit->isModified())
+                continue;
+            std::erase(number, ' ');
+            if (!qv::TellRefusal(qv::CheckTypedText(number))) {
                 qv::LeadTo(edit);
                 return false;
             }
         }
+        if (HasRepeatedPoint())
+            return false;
         if constexpr (isPoint)
             return CheckPlace() && CheckCode();
         return true;
+    }
+
+    bool HasRepeatedPoint()
+    {
+        std::vector<std::string_view> numbers;
+        for (const auto& [field, edit] : edits_) {
+            if (!field.IsNumber())
+                continue;
+            const std::string& number = row_.*field.Text();
+            if (std::ranges::find(numbers, number) != numbers.end()) {
+                qv::Refuse(edit, QStringLiteral("Powtórzony punkt!"));
+                return true;
+            }
+            numbers.push_back(number);
+        }
+        return false;
     }
 
     bool CheckPlace()

@@ -1,6 +1,6 @@
 // A page of entered rows: fixed points, directions, traverses, angles or sides. Any cell can be edited in place. Below
-// the last row stands an empty one: what is typed there becomes a row of the network as soon as the user goes on behind
-// it, and while it is selected, new rows are added at the end.
+// the last row stands an empty one, which is no row of the network: while it is selected, new ones are added at the
+// end.
 #pragma once
 
 #include "gui/network/networkrowdlg.h"
@@ -10,7 +10,6 @@
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/lists/emptyhint.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QIcon>
@@ -30,7 +29,6 @@ public:
                           .sortAs = SortAs::Nothing,
                           .right = !IsCode(field),
                           .tooltip = ToQt(field.hint)});
-        qv::HintWhileEmpty(*this, QStringLiteral("Wpisz dane w wierszach listy albo załaduj je z pliku."), 1);
         Sync();
     }
 
@@ -101,26 +99,17 @@ public:
         SelectRows({selected.front()});
     }
 
-    bool EnterTyped() override
-    {
-        const std::optional<int> faulty = EnterLast();
-        if (faulty)
-            SelectLast(faulty);
-        return !faulty;
-    }
-
-    std::string WriteTyped() const override { return qv::WriteUnfinishedRow(typed_); }
-    void ReadTyped(std::string_view copy) override { typed_ = qv::ReadUnfinishedRow<Row>(copy); }
-
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
+        if (!IsRow(dataRow))
+            return {};
         const Row& row = RowAt(dataRow);
         const Field& field = FieldAt(column);
         ListCell cell{.text = field.IsText() ? row.*field.Text()
                                              : qv::WriteNetworkValue(row.*field.Value(), field.kind,
                                                                      desk_.model.GetDecimals(), field.isError)};
         if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            if (column == 0 && !IsTypedRow(dataRow))
+            if (column == 0)
                 cell.icon = row.isFirst ? first_ : point_;
         return cell;
     }
@@ -152,6 +141,8 @@ protected:
     void OnCellEdit(int row, int column, bool /*byKey*/) override
     {
         const Field& field = FieldAt(column);
+        if (!IsRow(GetIndex(row)))
+            return;
         if (IsCode(field))
             StartEditExtCtrl(row, column);
         else
@@ -163,23 +154,8 @@ protected:
         if (!edit.IsAccepted())
             return true;
         const int dataRow = GetIndex(edit.row);
-        if (IsTypedRow(dataRow) && IsTable(edit.text)) {
-            const std::optional<int> faulty = EnterTable(edit.text, edit.column);
-            if (faulty && edit.end != CellEdit::AcceptedByLeaving)
-                SelectLast(faulty);
-            return true;
-        }
         Row row = RowAt(dataRow);
-        if (!Take(edit, row))
-            return false;
-        if (!IsTypedRow(dataRow))
-            return Store(static_cast<std::size_t>(dataRow), row);
-        typed_ = row;
-        const bool staysInRow = edit.end == CellEdit::AcceptedByBackTab ||
-                                (edit.end == CellEdit::AcceptedByTab && edit.column + 1 < GetColumnCount());
-        if (!staysInRow)
-            GoOnBehindTyped(edit.end);
-        return true;
+        return Take(edit, row) && Store(static_cast<std::size_t>(dataRow), row);
     }
 
 private:
@@ -199,58 +175,10 @@ private:
             return desk_.model.template Rows<Row>();
     }
 
-    // The last row of the list is none of the network yet.
-    bool IsTypedRow(int dataRow) const { return static_cast<std::size_t>(dataRow) >= Rows().size(); }
-    const Row& RowAt(int dataRow) const
-    {
-        return IsTypedRow(dataRow) ? typed_ : Rows()[static_cast<std::size_t>(dataRow)];
-    }
+    bool IsRow(int dataRow) const { return static_cast<std::size_t>(dataRow) < Rows().size(); }
+    const Row& RowAt(int dataRow) const { return Rows()[static_cast<std::size_t>(dataRow)]; }
 
-    // A sight without values shows where the others begin. In a traverse it may also be the last target: an angle needs
-    // one behind it.
-    bool IsFirst(const Row& row) const
-    {
-        if (qv::IsSet(row.angle) || qv::IsSet(row.length))
-            return false;
-        return !std::is_same_v<Row, SEQUENCEDATA_STC> || Rows().empty() ||
-               (!Rows().back().isFirst && !qv::IsSet(Rows().back().angle));
-    }
-
-    // Cells copied from a spreadsheet: a row of the network for each line.
-    static bool IsTable(const std::string& text) { return text.find_first_of("\t\n") != text.npos; }
-
-    std::optional<int> EnterTable(std::string_view text, int firstColumn)
-    {
-        for (const std::string_view line : SplitAt('\n', text)) {
-            int column = firstColumn;
-            for (const std::string_view cell : SplitAt('\t', line))
-                if (column < GetColumnCount())
-                    SetTyped(FieldAt(column++), qv::Trim(cell));
-            if (const std::optional<int> faulty = EnterLast())
-                return faulty; // it stands in the last row, to be corrected
-        }
-        return {};
-    }
-
-    static std::vector<std::string_view> SplitAt(char separator, std::string_view text)
-    {
-        std::vector<std::string_view> parts;
-        while (!text.empty()) {
-            parts.push_back(text.substr(0, text.find(separator)));
-            text.remove_prefix(std::min(text.size(), parts.back().size() + 1));
-        }
-        return parts;
-    }
-
-    void SetTyped(const Field& field, std::string_view cell)
-    {
-        if (field.IsText())
-            typed_.*field.Text() = IsCode(field) ? qv::ToUpper(cell) : std::string(cell);
-        else
-            typed_.*field.Value() = qv::ParseReal(qv::WithPoint(cell)).value_or(qv::NotSet);
-    }
-
-    bool Take(const CellEdit& edit, Row& row)
+    bool Take(const CellEdit& edit, Row& row) const
     {
         const Field& field = FieldAt(edit.column);
         if (!field.IsText()) {
@@ -260,91 +188,8 @@ private:
         std::string& text = row.*field.Text();
         if (edit.text == text)
             return true;
-        text = edit.text;
-        if constexpr (isPoint)
-            if (IsCode(field))
-                return text.empty() || qv::CheckPointCode(desk_, text, row.number);
-        return !field.IsNumber() || qv::TellRefusal(qv::CleanTypedNumber(text));
-    }
-
-    // Whoever goes on with Tab, Down, Enter or a button wants the next row. A click elsewhere leaves behind what is not
-    // complete.
-    void GoOnBehindTyped(CellEdit::End end)
-    {
-        if (typed_ == Row())
-            return;
-        if (end == CellEdit::AcceptedByLeaving) {
-            if (!MissingNumber())
-                EnterLast();
-        } else if (EnterTyped()) {
-            const bool endsTyping = end == CellEdit::Accepted || end == CellEdit::AcceptedForButton;
-            SelectLast(endsTyping ? std::nullopt : std::optional(0));
-        }
-    }
-
-    // Makes the last row one of the network. The cell to correct, once the user knows, when it cannot be.
-    std::optional<int> EnterLast()
-    {
-        if (typed_ == Row())
-            return {};
-        if (const std::optional<int> faulty = TellFault())
-            return faulty;
-        Row row = typed_;
-        if constexpr (std::is_base_of_v<qv::NetworkSight, Row>)
-            row.isFirst = IsFirst(row);
-        std::optional<std::size_t> atEnd;
-        if (!Enter(row, atEnd))
-            return LastNumber();
-        typed_ = {};
-        Refresh();
-        return {};
-    }
-
-    void SelectLast(std::optional<int> editedColumn)
-    {
-        const int last = GetViewPos(static_cast<int>(Rows().size()));
-        qv::LeadTo(this);
-        SelectRow(last);
-        if (editedColumn)
-            OnCellEdit(last, *editedColumn, true);
-    }
-
-    std::optional<int> MissingNumber() const
-    {
-        for (int column = 0; column < GetColumnCount(); ++column)
-            if (FieldAt(column).IsNumber() && (typed_.*FieldAt(column).Text()).empty())
-                return column;
-        return {};
-    }
-
-    int LastNumber() const
-    {
-        int last = 0;
-        for (int column = 0; column < GetColumnCount(); ++column)
-            if (FieldAt(column).IsNumber())
-                last = column;
-        return last;
-    }
-
-    // The cell that the user has to fill or correct before the row can be entered, once he knows.
-    std::optional<int> TellFault()
-    {
-        if (const std::optional<int> missing = MissingNumber()) {
-            QvMessageBox(qv::Format("Nie uzupełniono pola '%s'."_pl, FieldAt(*missing).title),
-                         {.icon = QvIcon::Warning});
-            return missing;
-        }
-        if constexpr (isPoint) {
-            constexpr int code = 0, x = 2;
-            if (!qv::CheckPointCode(desk_, typed_.code, typed_.number))
-                return code;
-            // Coordinates may come from the map later.
-            if (!qv::IsSet(typed_.x) && !qv::IsSet(typed_.y))
-                return {};
-            if (!qv::CheckPlace(desk_, {typed_.x, typed_.y}))
-                return x;
-        }
-        return {};
+        text = qv::Trim(edit.text);
+        return qv::TellRefusal(qv::CheckTypedText(text));
     }
 
     // Rows entered one after the other stay in that order.
@@ -413,7 +258,6 @@ private:
     }
 
     NetworkDesk& desk_;
-    Row typed_; // in the last row of the list
     const QIcon point_{QStringLiteral(":/icons/network-point.svg")};
     const QIcon first_{std::is_same_v<Row, DIRECTIONDATA_STC> ? QStringLiteral(":/icons/network-station.svg")
                                                               : QStringLiteral(":/icons/network-start.svg")};

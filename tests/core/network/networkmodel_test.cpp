@@ -200,7 +200,7 @@ TEST(NetworkFile, RefusesNumbersThatWouldShiftItsFields)
 TEST(NetworkFile, TakesSectionsWithoutMeanErrorsAndPassesOverTheRest)
 {
     const std::string text = "1,2,3\r\n[KIERUNKI]\r\n;Numer\r\nS\r\nT, 10.5, 100\r\n[INNE]\r\nx\r\n[CIĄGI]\r\nA\r\n"
-                             "[KĄTY_B]\r\nA,B,,,,,,\r\n"_pl;
+                             "[KĄTY_B]\r\nA,B\r\n,B,,,C,,,5,\r\n"_pl;
     qv::NetworkModel model(qv::NetworkKind::Intersection);
     const auto import = qv::ReadNetworkData(model, text, [](const std::string&) { return qv::ConflictAnswer::Stop; });
     EXPECT_EQ(import.directions, 2u);
@@ -212,4 +212,24 @@ TEST(NetworkFile, TakesSectionsWithoutMeanErrorsAndPassesOverTheRest)
     EXPECT_FALSE(target.isFirst);
     EXPECT_EQ(target.angle, 10.5);
     EXPECT_EQ(target.length, 100);
+}
+
+TEST(NetworkFile, ReadsWhatWasTypedByHand)
+{
+    const std::string text = "[WYSOKOŚĆ TERENU]\n120\n[PUNKTY STAŁE]\nP,1,5 789 123.45,6\xa0"
+                             "500 000\nP,2,+7m,x\n"
+                             "[KĄTY]\n1,2,10.5g,3,,1e2\n1,2,5,,,\n1,2,6,4,,\n"_pl;
+    qv::NetworkModel model;
+    model.SetTerrainHeight(100);
+    const auto import = qv::ReadNetworkData(model, text, [](const std::string& question) {
+        ADD_FAILURE() << question;
+        return qv::ConflictAnswer::Stop;
+    });
+    EXPECT_EQ(model.TerrainHeight(), 100) << "as the window has it";
+    EXPECT_THAT(model.FixedPoints(),
+                ElementsAre(CONSTPNT_STC{"P", "1", 5789123.45, 6500000}, CONSTPNT_STC{"P", "2", 7, qv::NotSet}));
+    ASSERT_EQ(import.angles, 1U) << "up to the one without its right point";
+    EXPECT_EQ(model.Rows<ANGLEDATA_STC>()[0].lengthLC, 10.5);
+    EXPECT_EQ(model.Rows<ANGLEDATA_STC>()[0].angle, 100);
+    EXPECT_EQ(import.refusal, "Numer nie może przyjmować wartości pustej!"_pl);
 }

@@ -300,38 +300,6 @@ protected:
 
 } // namespace
 
-TEST_F(NetworkInput, TheClosingSightOfATypedTraverseCounts)
-{
-    auto& window = OpenNetwork(Command::Traverses);
-    for (const char* known : {"1", "2", "6"})
-        Add(PlaceOf(known), known);
-    // The whole traverse as the notebook has it: only a number for the last target.
-    const char* const way[] = {"2", "1", "3", "4", "6", "2"};
-    std::string keys;
-    for (std::size_t i = 0; i < std::size(way); ++i) {
-        keys += way[i];
-        if (i > 0 && i + 1 < std::size(way)) {
-            const double angle = Azimuth(way[i], way[i + 1]) - Azimuth(way[i], way[i - 1]);
-            keys += qv::Format("{Tab}%.4lf{Tab}0.0005", angle < 0 ? angle + 400 : angle);
-            if (i > 1)
-                keys += qv::Format("{Tab}%.3lf{Tab}0.01", Length(way[i - 1], way[i]));
-        }
-        keys += "{Enter}";
-    }
-    window.findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
-    CQvListCtrlEx& rows = List(window, "networkRows3");
-    QTest::mouseClick(rows.viewport(), Qt::LeftButton, {}, rows.visualRect(rows.model()->index(0, 0)).center());
-    Type(keys);
-    ASSERT_EQ(rows.GetRowCount(), 7);
-    boxes.texts.clear();
-    Load(window,
-         qv::Format("[PUNKTY STAŁE]\n%s,1,%.3lf,%.3lf\n%s,2,%.3lf,%.3lf\n%s,6,%.3lf,%.3lf\n"_pl, code, PlaceOf("1").x,
-                    PlaceOf("1").y, code, PlaceOf("2").x, PlaceOf("2").y, code, PlaceOf("6").x, PlaceOf("6").y));
-    Press(window, "adjust");
-    EXPECT_EQ(List(window, "adjustedAngles").GetRowCount(), 4) << testing::PrintToString(boxes.texts);
-    EXPECT_EQ(rows.GetSelected(), std::vector{6}) << "the next row belongs to the end";
-}
-
 TEST_F(NetworkInput, WhatNothingUsesIsTold)
 {
     auto& window = OpenNetwork();
@@ -359,20 +327,6 @@ TEST_F(NetworkInput, ANewSightGoesBehindThoseOfTheBook)
     EXPECT_EQ(rows.GetDisplayInfo(count - 1, 0).text, "7");
 }
 
-TEST_F(NetworkInput, RowsOfASpreadsheetBecomeRows)
-{
-    auto& window = OpenNetwork();
-    window.findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
-    CQvListCtrlEx& rows = List(window, "networkRows2");
-    QTest::mouseClick(rows.viewport(), Qt::LeftButton, {}, rows.visualRect(rows.model()->index(0, 0)).center());
-    QGuiApplication::clipboard()->setText(u"101\t\t\t\t\n102\t0\t\t12,5\t\n103\t33,25\t\t\t\n"_s);
-    Type("{F2}{Ctrl+V}{Enter}");
-    ASSERT_EQ(rows.GetRowCount(), 4);
-    EXPECT_EQ(rows.GetDisplayInfo(0, 0).text, "101");
-    EXPECT_EQ(rows.GetDisplayInfo(1, 3).text, "12.500");
-    EXPECT_EQ(rows.GetDisplayInfo(2, 1).text, "33.2500");
-}
-
 TEST_F(NetworkInput, TheHeightOfTheTerrainIsInputLikeAnyOther)
 {
     auto& window = OpenNetwork();
@@ -386,7 +340,7 @@ TEST_F(NetworkInput, TheHeightOfTheTerrainIsInputLikeAnyOther)
     boxes.answer = QvButton::Yes;
     Adjust(window);
     boxes.texts.clear();
-    EXPECT_THAT(Paper(window), HasSubstr("Średnia wysokość terenu: 600 m"_pl));
+    EXPECT_THAT(Paper(window), HasSubstr("WSPÓŁRZĘDNE WYRÓWNANE"_pl));
     EXPECT_THAT(boxes.texts, IsEmpty());
 
     // The saved data give the same network again.
@@ -416,48 +370,39 @@ TEST_F(NetworkInput, PointsThatAreStoredAgainMoveWithoutDoubles)
     EXPECT_NEAR(GMVectLen(PlacesOf("3").front(), PlaceOf("3")), 0, 0.02);
 }
 
-TEST_F(NetworkInput, APointOfTwoPlacesIsTakenFromNeither)
+TEST_F(NetworkInput, TheMapCompletesPointsWithoutCoordinates)
 {
     const OBJHANDLE wrong = Add({PlaceOf("3").x + 1, PlaceOf("3").y}, "3");
     Add(PlaceOf("3"), "3");
+    Add(PlaceOf("4"), "4");
     auto& next = OpenNetwork();
-    Load(next, qv::Format("[PUNKTY STAŁE]\n%s,3,,\n"_pl, code));
+    Load(next, qv::Format("[PUNKTY STAŁE]\n%s,3,,\n%s,4,5705001,6495002\n%s,5,,\n"_pl, code, code, code));
     boxes.texts.clear();
     Press(next, "complete");
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("w różnych miejscach: 1")));
-    EXPECT_EQ(List(next, "networkRows1").GetDisplayInfo(0, 2).text, "");
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("w różnych miejscach: 1.\nGEPPGD 3\n")));
+    EXPECT_THAT(TextOf(List(next, "networkRows1"), 2), ElementsAre("", "5705001.00", "", ""));
     ASSERT_FALSE(program.Database().EraseObject(wrong).IsError());
-    Press(next, "complete");
-    EXPECT_NEAR(qv::LeadingReal(List(next, "networkRows1").GetDisplayInfo(0, 2).text), PlaceOf("3").x, 0.02);
-}
-
-TEST_F(NetworkInput, AFixedPointThatMovesOnTheMapMakesTheResultOld)
-{
-    auto& window = OpenNetwork();
-    const OBJHANDLE known = Add(PlaceOf("1"), "1");
-    std::string data = Data();
-    const std::string place = qv::Format("%s,1,%.3lf,%.3lf\n", code, PlaceOf("1").x, PlaceOf("1").y);
-    data.replace(data.find(place), place.size(), qv::Format("%s,1,,\n", code));
-    Load(window, data);
-    Press(window, "complete");
-    Adjust(window);
     boxes.texts.clear();
-    EXPECT_THAT(Paper(window), HasSubstr("WSPÓŁRZĘDNE WYRÓWNANE"_pl));
+    Press(next, "complete");
     EXPECT_THAT(boxes.texts, IsEmpty());
-    ASSERT_FALSE(program.Database().MovePoint(known, {origin.x + 0.5, origin.y}).IsError());
-    EXPECT_EQ(List(window, "networkRows1").GetDisplayInfo(0, 2).text, "5705000.500");
-    Paper(window);
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Dane wejściowe zostały zmienione")));
+    EXPECT_THAT(TextOf(List(next, "networkRows1"), 2), ElementsAre("5705060.00", "5705001.00", "", ""));
 }
 
-TEST_F(NetworkInput, AnUnfinishedTraverseIsNamed)
+// How old points are checked against a new measurement.
+TEST_F(NetworkInput, KnownPointsGetTheirCorrections)
 {
     auto& window = OpenNetwork(Command::Traverses);
-    Load(window, qv::Format("[CIĄGI_B]\n2,,,,\n1,77,0.001,,\n[PUNKTY STAŁE]\n%s,1,%.3lf,%.3lf\n%s,2,%.3lf,%.3lf\n"_pl,
-                            code, PlaceOf("1").x, PlaceOf("1").y, code, PlaceOf("2").x, PlaceOf("2").y));
+    const double angle = Azimuth("1", "3") - Azimuth("1", "2") + 400;
+    std::string data = qv::Format("[KĄTY_B]\n2,1,%.3lf,0.01,3,%.3lf,0.01,%.4lf,0.001\n[PUNKTY STAŁE]\n"_pl,
+                                  Length("1", "2") + 0.02, Length("1", "3"), angle);
+    for (const char* known : {"1", "2", "3"})
+        data += qv::Format("%s,%s,%.3lf,%.3lf\n", code, known, PlaceOf(known).x, PlaceOf(known).y);
+    Load(window, data);
     boxes.texts.clear();
     Press(window, "adjust");
-    EXPECT_THAT(boxes.texts, Contains(HasSubstr("żadnego nowego punktu")));
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    const double correction = qv::LeadingReal(List(window, "adjustedSides").GetDisplayInfo(1, 6).text);
+    EXPECT_NEAR(correction, -0.02, 0.0005) << "from 2 to 1";
 }
 
 // --- Methods

@@ -157,6 +157,46 @@ TEST_F(NetworkWindow, ChangingAValueLeavesTheNumberOfThePointAlone)
     EXPECT_EQ(changed.angle, 12.5);
 }
 
+TEST_F(NetworkWindow, AFaultLeadsToItsField)
+{
+    NetworkDesk desk{program, qv::NetworkModel()};
+    std::vector<ANGLEDATA_STC> angles;
+    const auto store = [&](const ANGLEDATA_STC& row) {
+        angles.push_back(row);
+        return true;
+    };
+    NetworkRowDlg<ANGLEDATA_STC> dialog(desk, NetworkRowDlg<ANGLEDATA_STC>::Task::Enter, {}, store, nullptr);
+    const auto field = [&](const char* name) { return dialog.findChild<QLineEdit*>(QLatin1StringView(name)); };
+    for (const auto& [left, centre, right, faulty] :
+         {std::tuple{"5", "5", "7", "Numer(C)"}, {"5", "7", "5", "Numer(P)"}, {"5", "7", "7", "Numer(P)"}}) {
+        field("Numer(L)")->setText(QLatin1StringView(left));
+        field("Numer(C)")->setText(QLatin1StringView(centre));
+        field("Numer(P)")->setText(QLatin1StringView(right));
+        field("Numer(L)")->setFocus();
+        dialog.accept();
+        EXPECT_EQ(boxes.texts.back(), "Powtórzony punkt!");
+        EXPECT_EQ(dialog.focusWidget(), field(faulty)) << left << centre << right;
+        EXPECT_TRUE(field(faulty)->hasSelectedText());
+    }
+    field("Numer(P)")->setText(u"8 a"_s);
+    field("Bok(LC)")->setText(u"1\u00a0250.5 "_s);
+    dialog.accept();
+    ASSERT_EQ(angles.size(), 1U);
+    EXPECT_EQ(angles[0].right, "8a");
+    EXPECT_EQ(angles[0].lengthLC, 1250.5);
+}
+
+TEST_F(NetworkWindow, ThePageInFrontHasTheKeyboard)
+{
+    CAdjustmentHorizontalNetworkDlg window(program, qv::NetworkKind::Adjustment);
+    const auto hasKeyboard = [&](const char* name) {
+        return window.focusWidget() == window.findChild<QWidget*>(QLatin1StringView(name));
+    };
+    EXPECT_TRUE(hasKeyboard("networkRows1"));
+    window.findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(5);
+    EXPECT_TRUE(hasKeyboard("computedPoints"));
+}
+
 TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
 {
     window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
@@ -269,48 +309,6 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_TRUE(window->isVisible());
 }
 
-TEST_F(NetworkJob, LooksARenamedFixedPointUpAnew)
-{
-    const auto add = [this](const char* number, double x) {
-        MapObject point(*program.Document().Register().GetCodeByName("OSPPOM"), {x, origin.y});
-        SetAttrValue(program.Database(), point, "_number", number);
-        SetAttrValue(program.Database(), point, "NRI", number);
-        program.Database().AddObject(point);
-    };
-    add("9007", origin.x);
-    add("9008", origin.x + 50);
-    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
-    window->show();
-    const std::filesystem::path data = job.parent_path() / "dane.txt";
-    ASSERT_FALSE(
-        qv::WriteTextFile(data, qv::Format("[PUNKTY STAŁE]\nOSPPOM,9008,,\nOSPPOM,9009,,\nOSPPOM,9010,%.3lf,%.3lf\n"_pl,
-                                           origin.x + 10, origin.y))
-            .IsError());
-    Load(data);
-    boxes.texts.clear();
-    CQvListCtrlEx& fixed = List("networkRows1");
-    const auto rename = [&](const QString& number) {
-        fixed.SetSelected({0});
-        WhenAsked<QDialog>([=](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Numer"_s)->setText(number); });
-        Click("change");
-        Click("complete");
-        return qv::LeadingReal(fixed.GetDisplayInfo(0, 2).text);
-    };
-    Click("complete");
-    EXPECT_NEAR(qv::LeadingReal(fixed.GetDisplayInfo(0, 2).text), origin.x + 50, 0.01);
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Nie znaleziono na mapie punktów: 1.\nOSPPOM 9009"));
-    EXPECT_NEAR(rename(u"9007"_s), origin.x, 0.01);
-    EXPECT_EQ(rename(u"9011"_s), 0) << "no point, no place";
-
-    // What was typed stays, though the map knows it otherwise.
-    fixed.SetSelected({2});
-    WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Numer"_s)->setText(u"9008"_s); });
-    Click("change");
-    Click("complete");
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("inne niż na mapie: 1"));
-    EXPECT_NEAR(qv::LeadingReal(fixed.GetDisplayInfo(2, 2).text), origin.x + 10, 0.01);
-}
-
 TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
 {
     window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Intersection);
@@ -372,20 +370,4 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
     boxes.answer = QvButton::Yes;
     window->reject();
     EXPECT_FALSE(window->isVisible());
-}
-
-TEST_F(NetworkJob, TheRowThatIsBeingTypedOutlivesTheProgram)
-{
-    const auto open = [this]() -> CQvListCtrlEx& {
-        window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
-        window->show();
-        window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
-        return List("networkRows3");
-    };
-    CQvListCtrlEx& list = open();
-    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualRect(list.model()->index(0, 0)).center());
-    qv::test::Type("7{Tab}33,25{Tab}");
-    program.Document().SecureWork();
-    window.reset();
-    EXPECT_EQ(open().GetDisplayInfo(0, 1).text, "33.2500");
 }

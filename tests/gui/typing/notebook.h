@@ -195,7 +195,7 @@ public:
         }
         return texts;
     }
-    std::vector<std::string> NetworkRows() { return RowsOf(NetworkList()); } // with what stands in the last one
+    std::vector<std::string> NetworkRows() { return RowsOf(NetworkList()); }
 
     qv::test::Desktop desktop;
     qv::test::OwnSettings settings;
