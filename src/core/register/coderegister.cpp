@@ -70,25 +70,33 @@ void CGCodeRegister::SetOffice(int officeIndex)
     content_->office = officeIndex;
 }
 
-const std::vector<const CODESTC*>& CGCodeRegister::GetRecentCodes() const
+std::vector<const CODESTC*> CGCodeRegister::GetRecentCodes() const
 {
-    return content_->recentCodes;
+    std::vector<const CODESTC*> codes;
+    for (const std::string& name : content_->catalogueChoices.recentCodes)
+        if (const CODESTC* code = GetCodeByName(name))
+            codes.push_back(code);
+    return codes;
 }
 void CGCodeRegister::AddRecentCode(const CODESTC& code)
 {
     constexpr std::size_t kept = 10;
-    std::vector<const CODESTC*>& recent = content_->recentCodes;
-    std::erase(recent, &code);
-    recent.insert(recent.begin(), &code);
+    std::vector<std::string>& recent = content_->catalogueChoices.recentCodes;
+    std::erase(recent, code.name);
+    recent.insert(recent.begin(), code.name);
     recent.resize(std::min(recent.size(), kept));
 }
 CodeTypes CGCodeRegister::GetShownTypes() const
 {
-    return content_->shownTypes;
+    return content_->catalogueChoices.shownTypes;
 }
 void CGCodeRegister::SetShownTypes(CodeTypes types)
 {
-    content_->shownTypes = types;
+    content_->catalogueChoices.shownTypes = types;
+}
+void CGCodeRegister::KeepCatalogueChoices(const CGCodeRegister& former)
+{
+    content_->catalogueChoices = former.content_->catalogueChoices;
 }
 
 std::span<const std::unique_ptr<CODESTC>> CGCodeRegister::GetCodes() const

@@ -118,12 +118,14 @@ public:
     void ApplyDescriptionVisibility(const CODESTC* code);
     void ResetCodeRights(bool grant);
 
-    // What the user chose lately, the last choice first. Forgotten with the register.
-    const std::vector<const CODESTC*>& GetRecentCodes() const;
+    // What the user chose lately, the last choice first.
+    std::vector<const CODESTC*> GetRecentCodes() const;
     void AddRecentCode(const CODESTC& code);
     // The types of codes that the user wants to see when there is a free choice.
     CodeTypes GetShownTypes() const;
     void SetShownTypes(CodeTypes types);
+    // Both belong to the user: whichever register takes the place of another one goes on with them.
+    void KeepCatalogueChoices(const CGCodeRegister& former);
 
     // Where settings are kept; empty for those of a job that has no file yet.
     static std::filesystem::path GetConfigFileName(std::string_view name, const std::filesystem::path& jobFile);

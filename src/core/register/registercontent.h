@@ -33,6 +33,13 @@ private:
     std::map<std::string, Definition, std::less<>> definitions_;
 };
 
+// What the user chose in the catalogue. By name: another code set may use the number of a code for something else.
+struct CatalogueChoices
+{
+    std::vector<std::string> recentCodes;
+    CodeTypes shownTypes = CodeTypes::FromBits(0xFF);
+};
+
 } // namespace qv
 
 struct CGCodeRegister::Content
@@ -58,8 +65,7 @@ struct CGCodeRegister::Content
     qv::UnknownDefinitions<FIELDDEFSTC> unknownFields;
     qv::UnknownDefinitions<RELATIONSTC> unknownRelations;
 
-    std::vector<const CODESTC*> recentCodes;
-    CodeTypes shownTypes = CodeTypes::FromBits(0xFF);
+    qv::CatalogueChoices catalogueChoices;
 
     CQvError ReadFiles(const std::filesystem::path& path, qv::OperationHost& host);
     void ShowDescriptions(CODESTC& code);

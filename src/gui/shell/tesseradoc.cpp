@@ -166,6 +166,8 @@ void CTesseraDoc::TakeJob(std::unique_ptr<CGCodeRegister> codeRegister, std::uni
     job_->codeRegister = std::move(codeRegister);
     job_->database = std::move(database);
     job_->path = path;
+    if (former)
+        Register().KeepCatalogueChoices(*former->codeRegister);
     Database().SetNamer([this](const MapObject& object) { return FormatObjectName(Database(), object); });
     Database().SetRemovalStamp([this](MapObject object) { return qv::WithOfficeData(Database(), std::move(object)); });
     Database().AddListener([this](const ChangeNotice& notice) {
@@ -428,6 +430,7 @@ CQvError CTesseraDoc::ChangeRegister(std::unique_ptr<CGCodeRegister> codeRegiste
         return error.SetErrFileAndLine();
     // Whoever shows the map stands on the old register until it is told.
     const auto previous = std::exchange(job_->codeRegister, std::move(codeRegister));
+    Register().KeepCatalogueChoices(*previous);
     PresentIn(scaleBit);
     return {};
 }
@@ -469,20 +472,20 @@ void CTesseraDoc::SetFoundation(const CQvUcs& ucs, int officeIndex)
 
 std::optional<std::string> CTesseraDoc::GetXEntryPrefix() const
 {
-    return EntryPrefix(job_->lastX, settings_.erasedDigitsX);
+    return EntryPrefix(lastX_, settings_.erasedDigitsX);
 }
 
 std::optional<std::string> CTesseraDoc::GetYEntryPrefix() const
 {
-    return EntryPrefix(job_->lastY, settings_.erasedDigitsY);
+    return EntryPrefix(lastY_, settings_.erasedDigitsY);
 }
 
 void CTesseraDoc::SetLastX(std::string_view text)
 {
-    job_->lastX = WithoutDecimals(text);
+    lastX_ = WithoutDecimals(text);
 }
 
 void CTesseraDoc::SetLastY(std::string_view text)
 {
-    job_->lastY = WithoutDecimals(text);
+    lastY_ = WithoutDecimals(text);
 }

@@ -149,7 +149,6 @@ private:
         bool isModified = false;
         bool areChangesGivenUp = false;
         qv::ObjectSet knownFaults; // objects that the user has saved in spite of their faults
-        std::string lastX, lastY;  // whole metres as typed
         DefaultAttrValues defaultValues;
         qv::JobMemory ofWindows;
     };
@@ -168,6 +167,7 @@ private:
     Questions questions_;
     DocumentSettings settings_;
     ChosenDefaults chosenDefaults_;
+    std::string lastX_, lastY_; // whole metres as typed
     std::unique_ptr<OpenJobState> job_;
     std::unique_ptr<AutoSaver> autoSaver_;
 };

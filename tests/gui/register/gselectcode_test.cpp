@@ -1,5 +1,6 @@
 #include "../../core/register/smallregister.h"
 #include "gui/register/gselectcode.h"
+#include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -222,16 +223,26 @@ TEST_F(SelectCodeTest, RemembersCodesAndTypes)
     EXPECT_EQ(Dialog(*codes, {.kinds = {4}}).combo->currentText(), u""_s);
 }
 
-TEST_F(SelectCodeTest, KeepsTenRecentCodes)
+TEST(RecentCodes, AreTenAndGoOnInAnotherRegister)
 {
-    std::vector<CODESTC> many(11);
-    for (const CODESTC& code : many)
-        codes->AddRecentCode(code);
-    codes->AddRecentCode(many[5]);
-    const auto& recent = codes->GetRecentCodes();
-    EXPECT_EQ(recent.size(), 10U);
-    EXPECT_EQ(recent.front(), &many[5]);
-    EXPECT_EQ(recent.back(), &many[1]);
+    qv::SilentHost silent;
+    const auto first = CGCodeRegister::Load(qv::GetCodeSetIniPath("Demo"), {}, silent);
+    const auto many = first.value->GetCodes().first(11);
+    for (const auto& code : many)
+        first.value->AddRecentCode(*code);
+    first.value->AddRecentCode(*many[5]);
+    first.value->SetShownTypes(CodeType::Line);
+
+    CGCodeRegister empty; // a new job has one until its code set is chosen
+    empty.KeepCatalogueChoices(*first.value);
+    EXPECT_THAT(empty.GetRecentCodes(), IsEmpty());
+    const auto next = CGCodeRegister::Load(first.value->GetRegisterFile(), {}, silent);
+    next.value->KeepCatalogueChoices(empty);
+    const auto recent = next.value->GetRecentCodes();
+    ASSERT_EQ(recent.size(), 10U);
+    EXPECT_EQ(recent.front()->name, many[5]->name);
+    EXPECT_EQ(recent.back()->name, many[1]->name);
+    EXPECT_EQ(next.value->GetShownTypes(), CodeTypes(CodeType::Line));
 }
 
 TEST_F(SelectCodeTest, StaysOpenWithoutACode)

@@ -615,8 +615,8 @@ TEST(CTesseraDoc, EntriesBeginWithTheLastCoordinate)
     DocumentSettings settings = document.GetSettings();
     settings.erasedDigitsX = 3;
     document.SetSettings(settings);
-    document.NewJob(); // which lies elsewhere
-    EXPECT_EQ(document.GetXEntryPrefix(), "");
+    document.NewJob();
+    EXPECT_EQ(document.GetXEntryPrefix(), "5700");
 }
 
 TEST(CTesseraDoc, DefaultValuesOutliveIt)
