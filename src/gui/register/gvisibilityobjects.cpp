@@ -129,14 +129,19 @@ void CGVisibilityObjects::Connect()
 
 void CGVisibilityObjects::Restart()
 {
+    const QTreeWidgetItem* chosen = tree_->currentItem();
+    if (register_ != &document_.Register())
+        chosen = nullptr; // in its place another code set has another group
+    const int category = chosen ? chosen->data(0, categoryRole).toInt() : 0;
+    const int table = chosen ? chosen->data(0, tableRole).toInt() : -1;
     register_ = &document_.Register();
     choices_ = qv::CodeChoices(*register_);
-    FillTree();
+    FillTree(category, table);
 }
 
 // --- What is shown
 
-void CGVisibilityObjects::FillTree()
+void CGVisibilityObjects::FillTree(int chosenCategory, int chosenTable)
 {
     QSignalBlocker filling(tree_); // its old rows may name groups that are gone
     tree_->clear();
@@ -152,7 +157,8 @@ void CGVisibilityObjects::FillTree()
         }
     }
     filling.unblock();
-    tree_->setCurrentItem(tree_->topLevelItem(0));
+    QTreeWidgetItem* const category = tree_->topLevelItem(chosenCategory);
+    tree_->setCurrentItem(chosenTable < 0 ? category : category->child(chosenTable)); // opens the category of a group
     FillList();
 }
 
@@ -221,7 +227,9 @@ void CGVisibilityObjects::ShowSelected()
     // A group in a category, or codes.
     const bool showsCodes = !list_->Rows().empty() && list_->Rows().front().code;
     changeName_->setEnabled(showsCodes || selected.size() == 1);
-    status_->setText(selected.size() == 1 ? ToQt(list_->Rows()[std::size_t(selected.front())].description) : u""_s);
+    status_->setText(selected.size() == 1             ? ToQt(list_->Rows()[std::size_t(selected.front())].description)
+                     : selected.empty() && showsCodes ? ToQt(list_->Rows().front().table->description)
+                                                      : u""_s);
 }
 
 // --- What the user changes

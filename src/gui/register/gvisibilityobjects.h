@@ -46,7 +46,7 @@ private:
     void Connect();
     // From what the register has now.
     void Restart();
-    void FillTree();
+    void FillTree(int chosenCategory = 0, int chosenTable = -1);
     void FillList();
     std::string StateText(const Row& row, bool CodeSettings::*shown) const;
 

@@ -86,6 +86,20 @@ TEST_F(Visibility, FollowsAnotherCodeSet)
     program.Document().NewJob();
 }
 
+TEST_F(Visibility, TheChosenGroupStaysChosenInAnotherConfiguration)
+{
+    CGVisibilityObjects* window = Open();
+    auto* groups = window->findChild<QTreeWidget*>(u"groups"_s);
+    QTreeWidgetItem* const category = groups->topLevelItem(2);
+    groups->setCurrentItem(category->child(1));
+    const QString name = groups->currentItem()->text(0);
+    boxes.answer = QvButton::Yes;
+    Click(*window, u"standard"_s);
+    EXPECT_EQ(groups->currentItem()->text(0), name);
+    EXPECT_TRUE(groups->currentItem()->parent()->isExpanded());
+    EXPECT_FALSE(groups->topLevelItem(0)->isExpanded());
+}
+
 TEST_F(Visibility, AGroupWithBothIsHiddenByTheFirstClick)
 {
     qv::CodeChoices choices(program.Document().Register());
