@@ -5,6 +5,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/printing/printjob.h"
@@ -12,7 +13,6 @@
 #include <QApplication>
 #include <QCheckBox>
 #include <QClipboard>
-#include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPageSetupDialog>
@@ -127,7 +127,7 @@ void CPrintParamDlg::MakeControls()
 {
     fit_ = Make<QRadioButton>("fit", u"Dopasuj"_s);
     inScale_ = Make<QRadioButton>("inScale", u"Skala:"_s);
-    scale_ = Make<QComboBox>("scale");
+    scale_ = Make<CQvComboBox>("scale");
     window_ = Make<QRadioButton>("window", u"Okno"_s);
     screen_ = Make<QRadioButton>("screen", u"Ekran"_s);
     everything_ = Make<QRadioButton>("everything", u"Wszystko"_s);

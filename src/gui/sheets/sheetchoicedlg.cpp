@@ -6,8 +6,8 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 
-#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -40,7 +40,7 @@ qv::Form SheetChoiceDlg::MakeChoice(qv::Form& form, const QString& title, const 
 
 void SheetChoiceDlg::MakeScale(qv::Form& form)
 {
-    scale_ = Make<QComboBox>("scale");
+    scale_ = Make<CQvComboBox>("scale");
     qv::FillScaleCombo(*scale_, Database().GetJob().ucs, Database().GetJob().mapScale);
     // The system has no sheets in the scale of the map.
     if (scale_->currentIndex() < 0)

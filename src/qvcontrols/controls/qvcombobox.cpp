@@ -1,6 +1,7 @@
 #include "qvcontrols/controls/qvcombobox.h"
 
 #include <QAbstractItemView>
+#include <QApplication>
 #include <QKeyEvent>
 #include <QScrollBar>
 #include <QStylePainter>
@@ -28,6 +29,22 @@ void CQvComboBox::keyPressEvent(QKeyEvent* event)
         event->ignore();
     else
         QComboBox::keyPressEvent(event);
+    TakeWholeEntry(event->text());
+}
+
+// Qt searches on from the chosen entry: from "1:500" that would lead to "1:5000" as soon as the next digit comes.
+void CQvComboBox::TakeWholeEntry(const QString& letter)
+{
+    if (isEditable() || letter.isEmpty())
+        return;
+    if (!sinceTyped_.isValid() || sinceTyped_.hasExpired(QApplication::keyboardInputInterval()))
+        typed_.clear();
+    sinceTyped_.start();
+    typed_ += letter;
+    if (const int whole = findText(typed_, Qt::MatchFixedString); whole >= 0 && whole != currentIndex()) {
+        setCurrentIndex(whole);
+        emit activated(whole);
+    }
 }
 
 CQvCheckComboBox::CQvCheckComboBox(QWidget* parent) : CQvComboBox(parent)

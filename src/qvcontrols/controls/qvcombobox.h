@@ -2,6 +2,7 @@
 #pragma once
 
 #include <QComboBox>
+#include <QElapsedTimer>
 #include <QString>
 
 class CQvComboBox : public QComboBox
@@ -16,6 +17,12 @@ protected:
     void keyPressEvent(QKeyEvent* event) override;
     // A derived class may fill or refresh the items here, just before they are seen.
     virtual void OnDropdown() {}
+
+private:
+    void TakeWholeEntry(const QString& letter);
+
+    QString typed_; // one key after another
+    QElapsedTimer sinceTyped_;
 };
 
 // A click or Space ticks an item and leaves the list open; a right click or Ctrl+A ticks all items, or none when all

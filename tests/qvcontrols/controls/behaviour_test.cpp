@@ -33,6 +33,16 @@ TEST(CQvComboBox, OpensAsWideAsTheLongestItem)
     EXPECT_GE(combo.view()->viewport()->width(), combo.fontMetrics().horizontalAdvance(combo.itemText(0)));
 }
 
+TEST(CQvComboBox, TakesTheEntryThatWasTypedWhole)
+{
+    CQvComboBox combo;
+    combo.addItems({u"1:500"_s, u"1:1000"_s, u"1:2000"_s, u"1:5000"_s});
+    QTest::keyClicks(&combo, u"1:500"_s);
+    EXPECT_EQ(combo.currentText(), u"1:500"_s);
+    QTest::keyClicks(&combo, u"0"_s);
+    EXPECT_EQ(combo.currentText(), u"1:5000"_s);
+}
+
 TEST(CQvComboBox, LeavesTheKeyThatTurnsPages)
 {
     QTabWidget pages;
