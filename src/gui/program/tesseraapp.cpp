@@ -140,14 +140,12 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     Frame().setWindowIcon(QIcon(u":/icons/program.svg"_s));
     Frame().show();
     qv::ShowSplashScreen(Frame());
-    const std::filesystem::path demonstration = qv::DataFolder() / "Roboty/Demo.pqf";
     if (!jobFile.empty())
         OpenJob(qv::PathFromQt(QFileInfo(qv::PathToQt(jobFile)).absoluteFilePath()));
     else if (const auto copy = Document().FindLostWork({}); copy && WantsCopy(*copy).value_or(false)) {
         ShowOutcome(Document().RecoverJob({}, *copy));
         OfferTypedWork();
-    } else if (RecentJobFiles().isEmpty() && QFileInfo::exists(qv::PathToQt(demonstration)))
-        OpenJob(demonstration);
+    }
 }
 
 // Space repeats the last command, but only on the map: anywhere else it belongs to the control with the focus.

@@ -51,7 +51,7 @@ CAboutDlg::CAboutDlg(const QString& programTitle, QWidget* parent)
     large.setBold(true);
     name->setFont(large);
     columns[1].Row(name);
-    columns[1].Row(Make<QLabel>("release", u"Wersja: %1"_s.arg(ToQt(qv::InstalledVersion.Text()))));
+    columns[1].Row(Make<QLabel>("release", u"Wydanie: %1"_s.arg(ToQt(qv::InstalledVersion.Text()))));
     columns[1].Row(Make<QLabel>("purpose", u"Edytor mapy dla wykonawców prac geodezyjnych"_s));
 
     auto* text = Make<QPlainTextEdit>("text");

@@ -3,9 +3,7 @@
 #include "core/register/offices.h"
 #include "gui/shell/dialoghost.h"
 #include "gui/shell/selectcodesetdlg.h"
-#include "gui/shell/settingssection.h"
 #include "gui/shell/ucslists.h"
-#include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/colorbutton.h"
@@ -26,8 +24,6 @@ using namespace Qt::StringLiterals;
 using qv::ChangeColouring;
 
 namespace {
-
-constexpr std::string_view officeSetting = "LastOffice";
 
 // Map texts have their height from the map, so only the kind of letters is shown and chosen.
 QString FontText(const QFont& font)
@@ -92,7 +88,7 @@ void CConfigDlg::AddFoundation(qv::Form& form)
     const QString current = ToQt(qv::GetCodeSetName(registerFile, document_.GetPath()));
     if (!registerFile.empty() && codeSet_->findText(current) < 0)
         codeSet_->addItem(current);
-    codeSet_->setCurrentIndex(!registerFile.empty() ? codeSet_->findText(current) : codeSet_->count() == 1 ? 0 : -1);
+    codeSet_->setCurrentIndex(registerFile.empty() ? -1 : codeSet_->findText(current));
     form.Row(u"&Zestaw kodów:"_s, codeSet_);
 
     office_ = Make<CQvComboBox>("office");
@@ -102,10 +98,7 @@ void CConfigDlg::AddFoundation(qv::Form& form)
     const bool isUnlisted = office == 0 && !named.empty();
     if (isUnlisted)
         office_->setItemText(0, ToQt(named));
-    const auto last =
-        qv::Settings().GetNumber(qv::SettingsSection, officeSetting); // most surveyors work for one centre
-    office_->setCurrentIndex(
-        std::max(0, office_->findData(!named.empty() || !last ? office : static_cast<int>(*last))));
+    office_->setCurrentIndex(std::max(0, office_->findData(office)));
     needsOffice_ = !isUnlisted && office_->count() > 1;
     form.Row(u"&Praca dla ODGiK:"_s, office_);
 
@@ -297,7 +290,9 @@ void CConfigDlg::AddChangeColours(qv::Form& form)
         kind->setMinimumWidth(widest->sizeHint().width());
     // Colouring is never on without anything to colour.
     for (QCheckBox* kind : kinds)
-        connect(kind, &QCheckBox::clicked, all, [all](bool on) { all->setChecked(on || all->isChecked()); });
+        connect(kind, &QCheckBox::clicked, all, [all, kinds] {
+            all->setChecked(all->isChecked() || std::ranges::any_of(kinds, &QCheckBox::isChecked));
+        });
     connect(all, &QCheckBox::clicked, this, [kinds](bool on) {
         if (on && std::ranges::none_of(kinds, &QCheckBox::isChecked))
             for (QCheckBox* kind : kinds)
@@ -376,8 +371,6 @@ qv::Result<CConfigDlg::Foundation> CConfigDlg::ChooseFoundation()
         qv::LeadTo(codeSet_);
         return error;
     }
-    if (office != 0)
-        qv::Settings().SetNumber(qv::SettingsSection, officeSetting, office);
     return Foundation{*ucs, office, std::move(codeRegister)};
 }
 

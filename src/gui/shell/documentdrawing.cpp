@@ -7,7 +7,6 @@
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/polish.h"
-#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/busy.h"
 
 #include <algorithm>
@@ -71,8 +70,7 @@ void RemoveEdgeLengths(CTesseraDoc& document)
         if (area.flags.Has(ObjectFlag::EdgeLengths))
             areas.push_back(area.handle);
     });
-    if (areas.empty() ||
-        (areas.size() > 1 && !QvAskYesNo(u"Usunąć czołówki wszystkich obiektów (%1)?"_s.arg(areas.size()))))
+    if (areas.empty())
         return;
     CGDatabase::Transaction transaction(database);
     qv::Busy busy;

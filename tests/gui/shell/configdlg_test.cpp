@@ -66,8 +66,7 @@ TEST_F(Configuration, ANewJobGetsItsFoundationWithEverythingElseAtOnce)
     Find(*dialog, "lineWidths").click();
     Find(*dialog, "colourChanges").click();
     auto* codeSet = dialog->findChild<QComboBox*>(u"codeSet"_s);
-    EXPECT_EQ(codeSet->currentText(), u"Demo"_s); // the only one
-    codeSet->setCurrentIndex(-1);
+    EXPECT_EQ(codeSet->currentText(), QString());
     dialog->accept();
     codeSet->setCurrentIndex(0);
     dialog->accept();
@@ -212,6 +211,9 @@ TEST_F(Configuration, ColouringOfChangesIsNeverWithoutAKind)
     EXPECT_FALSE(all.isChecked());
     all.click();
     EXPECT_TRUE(removed.isChecked() && entered.isChecked());
+    all.click();
+    removed.click();
+    EXPECT_TRUE(all.isChecked()) << "the others are ticked";
 }
 
 TEST_F(Configuration, TheAutoSaveBoxFollowsItsMinutes)
