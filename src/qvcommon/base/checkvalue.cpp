@@ -9,12 +9,24 @@
 #include "qvcommon/text/valuetests.h"
 
 #include <algorithm>
+#include <cmath>
+#include <limits>
 
 namespace {
 
+// What is too great for a number lies above every maximum, with a minus below every minimum.
+double ComparedValue(std::string_view text)
+{
+    const std::size_t end = text.find_first_of("eE");
+    if (qv::LeadingReal(text) != 0 || end == std::string_view::npos || text.substr(end + 1).starts_with('-'))
+        return qv::LeadingReal(text);
+    const double digits = qv::LeadingReal(text.substr(0, end));
+    return digits == 0 ? 0 : std::copysign(std::numeric_limits<double>::infinity(), digits);
+}
+
 bool IsWithinLimits(std::string_view text, const QvValueLimits& limits)
 {
-    const double value = qv::LeadingReal(text);
+    const double value = ComparedValue(text);
     return (!limits.minimum || value >= qv::LeadingReal(*limits.minimum)) &&
            (!limits.maximum || value <= qv::LeadingReal(*limits.maximum));
 }

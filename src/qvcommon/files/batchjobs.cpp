@@ -26,6 +26,8 @@ QString Whole(const fs::path& path)
     return qv::PathToQt(fs::absolute(path));
 }
 
+constexpr std::chrono::minutes patience(5); // a hidden program that waits for an answer would hold the file for ever
+
 // Runs the tool on a new name first: an older result must not pass for the new one.
 CQvError Make(const fs::path& tool, QStringList arguments, const fs::path& output)
 {
@@ -33,7 +35,7 @@ CQvError Make(const fs::path& tool, QStringList arguments, const fs::path& outpu
     const fs::path unfinished = output.parent_path() / (fs::path("~") += output.filename());
     fs::remove(unfinished, error);
     arguments << Whole(unfinished);
-    if (CQvError failure = ExecuteCommand(tool, arguments, QvWait::UntilFinished); failure.IsError()) {
+    if (CQvError failure = ExecuteCommand(tool, arguments, QvWait::UntilFinished, patience); failure.IsError()) {
         fs::remove(unfinished, error);
         return failure.SetErrFileAndLine();
     }

@@ -12,14 +12,14 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-CQvError RunAndWait(QProcess& process, std::chrono::milliseconds limit)
+CQvError RunAndWait(QProcess& process, std::optional<std::chrono::milliseconds> limit)
 {
     const std::string name = FromQt(process.program());
     process.setStandardOutputFile(QProcess::nullDevice());
     process.start(QIODevice::ReadOnly);
     if (!process.waitForStarted())
         return CQvError(qv::FilledText(3210, {name, std::to_string(process.error())}), FromQt(process.errorString()));
-    if (!process.waitForFinished(static_cast<int>(limit.count()))) {
+    if (!process.waitForFinished(limit ? static_cast<int>(limit->count()) : -1)) {
         process.kill();
         process.waitForFinished();
         return CQvError(qv::FilledText(3225, {name}));
@@ -33,7 +33,7 @@ CQvError RunAndWait(QProcess& process, std::chrono::milliseconds limit)
 } // namespace
 
 CQvError ExecuteCommand(const fs::path& program, const QStringList& arguments, QvWait wait,
-                        std::chrono::milliseconds limit)
+                        std::optional<std::chrono::milliseconds> limit)
 {
     const QString given = qv::PathToQt(program);
     const QString found = program.has_parent_path() ? given : QStandardPaths::findExecutable(given);

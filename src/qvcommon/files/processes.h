@@ -8,6 +8,7 @@
 
 #include <chrono>
 #include <filesystem>
+#include <optional>
 
 enum class QvWait
 {
@@ -16,9 +17,10 @@ enum class QvWait
 };
 
 // A program without a folder is looked for where the system keeps programs, never in the current folder. When it is
-// waited for, an exit code other than 0 and a program that does not end in time are failures.
+// waited for, an exit code other than 0 and a program that does not end within the limit are failures.
 CQvError ExecuteCommand(const std::filesystem::path& program, const QStringList& arguments,
-                        QvWait wait = QvWait::UntilFinished, std::chrono::milliseconds limit = std::chrono::minutes(5));
+                        QvWait wait = QvWait::UntilFinished,
+                        std::optional<std::chrono::milliseconds> limit = std::nullopt);
 
 // Whether this computer has a way to the internet at all. Nothing is sent.
 bool IsInternetAvailable();

@@ -73,10 +73,16 @@ CQvAskForSingleRowDataDlg::CQvAskForSingleRowDataDlg(const QString& title, const
     update();
 }
 
+CQvAskForSingleRowDataDlg::WayOut CQvAskForSingleRowDataDlg::DoModal()
+{
+    const int result = exec();
+    return result == Accepted ? Picked : result == Rejected ? Cancelled : WayOut(result);
+}
+
 // A new object leaves what was picked before as it is.
 void CQvAskForSingleRowDataDlg::done(int result)
 {
-    if (result == Cancelled)
+    if (result == Rejected)
         picked_.clear();
     else if (result != New)
         picked_ = list_->PickedIds();

@@ -23,11 +23,10 @@ public:
         bool several = false;
         bool cancel = true;
     };
-    // What exec returns.
     enum WayOut
     {
-        Picked = QDialog::Accepted,
-        Cancelled = QDialog::Rejected,
+        Picked,
+        Cancelled,
         Browse,
         New,
         Show
@@ -37,6 +36,7 @@ public:
                               const Options& options, const std::vector<CSortCol>& sortedBy = {{0, 1}},
                               QWidget* parent = nullptr);
 
+    WayOut DoModal();
     // In the order of the list; empty after Cancel.
     const std::vector<std::string>& GetPickedObjectIdArr() const { return picked_; }
     // Empty unless exactly one was picked.

@@ -99,6 +99,9 @@ TEST(CheckValue, KeepsLimits)
     EXPECT_FALSE(CheckValueStr(" ", ValueLong, {.required = true}));
     EXPECT_TRUE(CheckValueStr("12", ValueLong, {.minimum = "9", .maximum = "12.0"}));
     EXPECT_FALSE(CheckValueStr("12", ValueDouble, {.maximum = "11.9"}));
+    EXPECT_FALSE(CheckValueStr("1e999", ValueDouble, {.maximum = "11.9"}));
+    EXPECT_FALSE(CheckValueStr("-1e999", ValueDouble, {.minimum = "0"}));
+    EXPECT_TRUE(CheckValueStr("1e-999", ValueDouble, {.minimum = "0", .maximum = "11.9"}));
     EXPECT_FALSE(CheckValueStr("2024-05-06", ValueDate, {.maximum = "2024-05-05"}));
     EXPECT_FALSE(CheckValueStr("", ValueDecimalText, {.minimum = "1"}));
     EXPECT_TRUE(CheckValueStr("5 m", ValueDecimalText, {.minimum = "1"}));

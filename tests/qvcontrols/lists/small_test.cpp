@@ -12,6 +12,7 @@
 #include <QPointer>
 #include <QSignalSpy>
 #include <QTest>
+#include <QTimer>
 
 #include <gmock/gmock.h>
 
@@ -170,6 +171,11 @@ TEST(AskForSingleRowData, RemembersWhatWasPicked)
     EXPECT_THAT(dialog.GetPickedObjectIdArr(), ElementsAre("id2", "id1"));
     dialog.reject();
     EXPECT_THAT(dialog.GetPickedObjectIdArr(), IsEmpty());
+    list->SetSelected({0});
+    for (const auto& [name, result] : {std::pair("ok", 0), {"cancel", 1}, {"browse", 2}, {"new", 3}, {"show", 4}}) {
+        QTimer::singleShot(0, button(name), &QAbstractButton::click);
+        EXPECT_EQ(int(dialog.DoModal()), result) << name;
+    }
 }
 
 TEST(EmptyHint, GoesWithItsList)
