@@ -76,7 +76,6 @@ std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_
                                         const CQvPoint2& from)
 {
     std::vector<OBJHANDLE> found;
-    std::vector<OBJHANDLE> renamed; // had the number before they got their own
     if (name.empty())
         return found;
     for (const auto& code : database.GetRegister().GetCodes()) {
@@ -93,14 +92,13 @@ std::vector<OBJHANDLE> FindPointsByName(const CGDatabase& database, std::string_
                                  return database.GetObjectByHandle(point)->ValueOf(SystemField::Number) == name &&
                                         !isNamed(point);
                              });
-        for (const OBJHANDLE point : qv::FindPointsByNumber(database, *code, name, NumberField::Previous)) {
-            const std::string own = FormatObjectName(database, *database.GetObjectByHandle(point));
-            if (own != name)
-                (own.empty() ? found : renamed).push_back(point);
-        }
+        // Without a number of its own it is still called by the former one.
+        std::ranges::copy_if(qv::FindPointsByNumber(database, *code, name, NumberField::Previous),
+                             std::back_inserter(found), [&](OBJHANDLE point) {
+                                 return database.GetObjectByHandle(point)->ValueOf(SystemField::Number).empty() &&
+                                        !isNamed(point);
+                             });
     }
-    if (found.empty())
-        found = std::move(renamed);
     qv::SortByDistance(database, found, from);
     return found;
 }

@@ -31,4 +31,6 @@ TEST_F(NumberedPoints, TheNearestIsFirst)
     EXPECT_THAT(FindPointsByName(database, "12", {}, {100, 0}), ElementsAre(measured, near, far));
     EXPECT_THAT(FindPointsByName(database, "12", {}, {8000, 0}), ElementsAre(far, near, measured));
     EXPECT_THAT(FindPointsByName(database, "15"), ElementsAre(renamed));
+    Add(Make("MARK", {{"_number", "16"}, {"NRI", "14"}}, {130, 0}));
+    EXPECT_THAT(FindPointsByName(database, "14"), ElementsAre()) << "no point is called so any more";
 }
