@@ -36,11 +36,10 @@ void ForEachNamedField(const CGDatabase& database, const MapObject& object, std:
     }
 }
 
-// Whatever the user chose: the survey work is that of the job, the land register that of the client's land.
+// The survey work is that of the job, the land register that of the client's land.
 bool BelongsToJob(const FIELDDEFSTC& field)
 {
-    return field.flags.Has(FieldFlag::KeptOnClearing) ||
-           std::ranges::any_of(std::array{numberField, descriptionField, surveyReportField, landRegisterField},
+    return std::ranges::any_of(std::array{numberField, descriptionField, surveyReportField, landRegisterField},
                                [&](std::string_view name) { return qv::EqualNoCase(field.name, name); });
 }
 

@@ -33,7 +33,7 @@ TEST_F(AttributesTest, DefaultsFillWhatIsMissing)
     EXPECT_EQ(ObjGetAttrValue(shed, "BUILT"), std::nullopt);
 }
 
-TEST_F(AttributesTest, OnlyWhatTheUserChoseGoesOnInTheNextJob)
+TEST_F(AttributesTest, WhatNamesAJobOrItsLandStaysThere)
 {
     QTemporaryDir folder;
     const std::filesystem::path file = std::filesystem::path(folder.path().toStdString()) / "defaults.ini";
@@ -56,12 +56,12 @@ TEST_F(AttributesTest, OnlyWhatTheUserChoseGoesOnInTheNextJob)
     DefaultAttrValues ofJob(chosen);
     ofJob.StoreFrom(database, model, fields);
     EXPECT_THAT(begin(ofJob), ElementsAre("oak", "digitised", "J.1", "Client 1", "P.1", "W.1"));
-    EXPECT_THAT(begin(DefaultAttrValues(chosen)), ElementsAre("oak", "", "", "", "", ""));
+    EXPECT_THAT(begin(DefaultAttrValues(chosen)), ElementsAre("oak", "digitised", "", "", "", ""));
 
     ASSERT_FALSE(chosen.Save().IsError());
     ChosenDefaults nextDay(file);
     nextDay.Load();
-    EXPECT_THAT(begin(DefaultAttrValues(nextDay)), ElementsAre("oak", "", "", "", "", ""));
+    EXPECT_THAT(begin(DefaultAttrValues(nextDay)), ElementsAre("oak", "digitised", "", "", "", ""));
 }
 
 TEST_F(AttributesTest, ObjectsAreStampedWithTheirJob)
