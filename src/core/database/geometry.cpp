@@ -272,11 +272,10 @@ bool ArePointsAtSamePosition(const CGDatabase& database, const VERTSTC& a, const
            std::abs(first->position.y - second->position.y) < qv::SamePoint;
 }
 
-std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object, OBJSEL selector,
-                                            CodeRights rights)
+std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object)
 {
     if (object.Kind() == ObjectKind::Point)
-        return database.FindObjectsOnPoint(object.handle, selector, rights);
+        return database.WithRemoved().FindObjectsOnPoint(object.handle);
     std::vector<std::uint32_t> points;
     for (const VERTSTC& vertex : object.TopologyVertices())
         points.push_back(vertex.point);
@@ -285,7 +284,7 @@ std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const Ma
 
     std::vector<OBJHANDLE> touching;
     for (const std::uint32_t point : points) {
-        const auto users = database.FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, point), selector, rights);
+        const auto users = database.WithRemoved().FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, point));
         touching.insert(touching.end(), users.begin(), users.end());
     }
     std::ranges::sort(touching);

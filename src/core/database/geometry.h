@@ -63,9 +63,9 @@ std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, con
 // Two points of the job may stand in one place. False when one of them is gone.
 bool ArePointsAtSamePosition(const CGDatabase& database, const VERTSTC& a, const VERTSTC& b);
 
-// Live objects that share vertices: one with an object of the same kind, two between a line and an area.
-std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object,
-                                            OBJSEL selector = OBJSEL::LinesAndAreas, CodeRights rights = {});
+// Lines and areas that stand on a point, or that share vertices: one with an object of the same kind, two between a
+// line and an area. Also those that the surveyor has removed: they hold their points as long as they are in the job.
+std::vector<OBJHANDLE> FindConnectedObjects(const CGDatabase& database, const MapObject& object);
 
 // Writes lengths and areas, and the map sheet of a point, into the fields that the object's code has for them.
 void RefreshMeasures(const qv::JobBasis& job, MapObject& object);

@@ -220,7 +220,9 @@ TEST_F(DatabaseTest, FindsNeighboursAndTheNearestSegment)
     const OBJHANDLE parcel = database.AddObject(Shape("PARCEL", {a, b, d, a}));
     const OBJHANDLE next = database.AddObject(Shape("PARCEL", {d, b, c, d}));
     EXPECT_THAT(FindConnectedObjects(database, Get(fence)), ElementsAre(other, parcel));
+    ASSERT_FALSE(database.RemoveObject(next).IsError()); // it still holds its points
     EXPECT_THAT(FindConnectedObjects(database, Get(parcel)), ElementsAre(fence, next));
+    EXPECT_THAT(FindConnectedObjects(database, Get(c)), ElementsAre(other, next));
     const auto segment = FindNearestSegment(database, Get(parcel), {-1, 4}, 2);
     ASSERT_TRUE(segment);
     EXPECT_EQ(segment->from, a);

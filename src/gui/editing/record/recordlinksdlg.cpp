@@ -42,17 +42,11 @@ CRecordLinksDlg::CRecordLinksDlg(qv::RecordFrame& record, QWidget* parent) : Rec
     connect(more_, &QPushButton::clicked, this, &CRecordLinksDlg::ShowMore);
 }
 
-std::vector<OBJHANDLE> CRecordLinksDlg::FindLinked() const
-{
-    return Object().handle.Kind() == ObjectKind::Point ? Database().FindObjectsOnPoint(Object().handle)
-                                                       : FindConnectedObjects(Database(), Object());
-}
-
 void CRecordLinksDlg::Refresh(qv::EditedParts parts)
 {
     if (!parts.HasAny(qv::EditedPart::Object | qv::EditedPart::Vertices))
         return;
-    list_->SetObjects(FindLinked());
+    list_->SetObjects(FindConnectedObjects(Database(), Object()));
     if (!list_->GetRows().empty())
         list_->SelectRow(0);
     SelectionChanged();

@@ -18,7 +18,6 @@ protected:
     void Refresh(qv::EditedParts parts) override;
 
 private:
-    std::vector<OBJHANDLE> FindLinked() const;
     void SelectionChanged();
     void ShowMenu(const QPoint& position);
     void ShowMore();
