@@ -71,11 +71,14 @@ void CRecordVertsAddDlg::Search()
 {
     delay_.stop();
     found_.clear();
-    for (const int number : codes_)
-        for (const OBJHANDLE point : FindPointsByName(Database(), FromQt(name_->text()),
-                                                      Database().GetRegister().GetCodeByNumber(number)->name))
+    for (const int number : codes_) {
+        const CODESTC& code = *Database().GetRegister().GetCodeByNumber(number);
+        if (!code.settings.visible)
+            continue;
+        for (const OBJHANDLE point : FindPointsByName(Database(), FromQt(name_->text()), code.name))
             if (!newOnly_->isChecked() || IsEntered(point))
                 found_.push_back(point);
+    }
     const MapObject* from = previous_();
     qv::SortByDistance(Database(), found_, qv::PlaceOfWork(Place().View(), from ? from->position : CQvPoint2()));
     step_->setRange(1, std::max(1, static_cast<int>(found_.size())));
@@ -119,9 +122,13 @@ QString CRecordVertsAddDlg::WhyNoneIsFound() const
     const std::string name = FromQt(name_->text());
     if (!found_.empty() || name.empty())
         return {};
-    const std::vector<OBJHANDLE> others = FindPointsByName(Database(), name, {});
+    std::vector<OBJHANDLE> others = FindPointsByName(Database(), name, {});
     if (others.empty())
         return u"W robocie nie ma punktu %1."_s.arg(ToQt(name));
+    // A hidden one may be right in everything else.
+    std::erase_if(others, [this](OBJHANDLE one) { return !Database().GetLiveObject(one)->code->settings.visible; });
+    if (others.empty())
+        return {};
     // He means the point that he has measured, not a boundary mark of the same number.
     const auto own = std::ranges::find_if(others, [this](OBJHANDLE one) { return IsEntered(one); });
     const bool isOwnMeant = newOnly_->isChecked() && own != others.end();

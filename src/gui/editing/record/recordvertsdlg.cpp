@@ -18,7 +18,7 @@
 using namespace Qt::StringLiterals;
 
 CRecordVertsDlg::CRecordVertsDlg(qv::RecordFrame& record, QWidget* parent)
-    : RecordPage(record, parent), vertices_(Edit()), selected_(Place().View())
+    : RecordPage(record, parent), vertices_(Edit())
 {
     list_ = new VertexListCtrl(Database(), vertices_, this);
     list_->setObjectName(u"vertices"_s);
@@ -196,28 +196,6 @@ void CRecordVertsDlg::SelectionChanged()
     ShowMarks();
     const MapObject* point = SelectedPoint();
     CRecordMoreDlg::Follow(point && !point->IsVertexPoint() ? point->handle : OBJHANDLE());
-    MarkSelected();
-}
-
-void CRecordVertsDlg::MarkSelected()
-{
-    std::vector<qv::DisplayItem> items;
-    for (const std::size_t row : SelectedVertices())
-        if (const MapObject* point = vertices_.GetPoint(row); point && isVisible())
-            items.push_back(qv::MapMarks::Point(point->position, Place().Document().GetSettings().auxiliaryMarkColour));
-    selected_.Show(std::move(items));
-}
-
-void CRecordVertsDlg::showEvent(QShowEvent* event)
-{
-    RecordPage::showEvent(event);
-    MarkSelected();
-}
-
-void CRecordVertsDlg::hideEvent(QHideEvent* event)
-{
-    RecordPage::hideEvent(event);
-    selected_.Clear();
 }
 
 // What the selected rows have in common.

@@ -5,7 +5,6 @@
 #include "core/editing/vertexedit.h"
 #include "gui/editing/record/recordpage.h"
 #include "gui/map/highlight.h"
-#include "gui/picks/mapmarks.h"
 
 #include <optional>
 
@@ -28,8 +27,6 @@ public:
 
 protected:
     void Refresh(qv::EditedParts parts) override;
-    void showEvent(QShowEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
 
 private:
     using Rows = qv::VertexEdit::Rows;
@@ -42,7 +39,6 @@ private:
     void ShowCode();
     void SelectionChanged();
     void SelectCurrent();
-    void MarkSelected();
     void ShowMarks();
     void UpdateButtons();
     Rows SelectedRows() const; // the one behind the last vertex, too
@@ -62,7 +58,7 @@ private:
     qv::MapSteps LookAt(bool always, bool withOutline);
     void PickVertices();
     qv::MapSteps TakePoints();
-    QString TakePoint(const qv::PickedPoint& point);
+    std::optional<QString> TakePoint(const qv::PickedPoint& point);
     void Find();
     qv::MapSteps FindVertex();
     void Join();
@@ -79,7 +75,6 @@ private:
     qv::VertexEdit vertices_;
     const CODESTC* shownCode_ = nullptr; // the columns are made for it
     std::optional<qv::Highlight> shown_;
-    qv::MapMarks selected_; // the chosen vertices
 
     VertexListCtrl* list_;
     QLabel *position_, *marksLabel_, *geometryLabel_;

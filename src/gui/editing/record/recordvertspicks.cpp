@@ -1,6 +1,5 @@
 // What the page "Geometria" asks and shows on the map.
 #include "core/database/geometry.h"
-#include "core/database/positioncheck.h"
 #include "gui/editing/points/boundarydlg.h"
 #include "gui/editing/record/record.h"
 #include "gui/editing/record/recordvertsadddlg.h"
@@ -9,9 +8,7 @@
 #include "gui/picks/mapmarks.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/geometry/vectors.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
 
 #include <QApplication>
@@ -130,27 +127,27 @@ qv::MapSteps CRecordVertsDlg::TakePoints()
         const auto point = co_await map.PickPoint(ask);
         if (!point)
             break;
-        ask.prompt = TakePoint(*point) + u"Wskaż punkt:"_s;
+        const std::optional<QString> taken = TakePoint(*point);
+        if (!taken)
+            break;
+        ask.prompt = *taken + u"Wskaż punkt:"_s;
     }
     shown_.reset();
 }
 
-// Gives what was taken, for the next prompt.
-QString CRecordVertsDlg::TakePoint(const qv::PickedPoint& point)
+// Gives what was taken, for the next prompt. Nothing where no vertex can be.
+std::optional<QString> CRecordVertsDlg::TakePoint(const qv::PickedPoint& point)
 {
     const CQvPoint2 place = point.Place(Database());
     const MapObject* object = point.Object(Database());
     const std::vector<int>& admitted = Object().code->vertexCodes;
     const bool isAdmitted = object && std::ranges::find(admitted, object->code->number) != admitted.end();
-    if (isAdmitted ? vertices_.Insert(object->handle) : vertices_.InsertAt(place)) {
-        const QString given = qv::DescribePick(Database(), isAdmitted ? point : qv::PickedPoint(place));
-        return object && !isAdmitted && !object->IsVertexPoint()
-                   ? u"Niedopuszczalny kod %1, zamieniono na "_s.arg(ToQt(object->code->name)) + given
-                   : given;
-    }
-    const CQvError refusal = CheckPointInUcs(Database(), place);
-    DisplayError(refusal.IsError() ? refusal : CQvError("Tu nie może być wierzchołka."_pl));
-    return {};
+    if (!(isAdmitted ? vertices_.Insert(object->handle) : vertices_.InsertAt(place)))
+        return {};
+    const QString given = qv::DescribePick(Database(), isAdmitted ? point : qv::PickedPoint(place));
+    return object && !isAdmitted && !object->IsVertexPoint()
+               ? u"Niedopuszczalny kod %1, zamieniono na "_s.arg(ToQt(object->code->name)) + given
+               : given;
 }
 
 // --- Finding
@@ -243,8 +240,7 @@ qv::MapSteps CRecordVertsDlg::DrawCircle()
             co_return;
         const double radius = rim->place.IsNull() ? rim->otherValue : GMVectLen(place, rim->place);
         if (radius > 0 && radius <= longestRadius) {
-            if (!vertices_.InsertCircle(place, radius))
-                DisplayError(CQvError("Okrąg wychodzi poza zakres układu współrzędnych."_pl));
+            vertices_.InsertCircle(place, radius);
             co_return;
         }
         QApplication::beep();
@@ -292,10 +288,8 @@ std::vector<int> CRecordVertsDlg::PointCodes(CodeRights rights) const
 void CRecordVertsDlg::AddNew()
 {
     const std::vector<int> codes = PointCodes(CodeRight::Insert);
-    if (codes.empty()) {
-        DisplayError(CQvError("Brak prawa do wprowadzania punktów, które mogą być wierzchołkami obiektu."_pl));
+    if (codes.empty())
         return;
-    }
     CGSelectCode catalogue(Place().Document().Register(), {.codes = codes, .rights = CodeRight::Insert}, window());
     if (catalogue.exec() != QDialog::Accepted || !catalogue.GetSelectedCode())
         return;
