@@ -7,6 +7,29 @@
 
 #include <algorithm>
 
+namespace {
+
+constexpr std::string_view parcelKind = "DZE";
+
+bool IsParcelNumber(const FIELDDEFSTC& field)
+{
+    return field.name == SystemField::Number && field.type == FieldType::ParcelNumber;
+}
+
+const FIELDDEFSTC* FindField(const CODESTC& code, bool (*isWanted)(const FIELDDEFSTC& field))
+{
+    if (const auto own = std::ranges::find_if(code.fields, isWanted); own != code.fields.end())
+        return &*own;
+    if (!code.table)
+        return nullptr;
+    const auto shared = std::ranges::find_if(code.table->fields, [isWanted](const FIELDDEFSTC& field) {
+        return field.flags.Has(FieldFlag::OfTable) && isWanted(field);
+    });
+    return shared == code.table->fields.end() ? nullptr : &*shared;
+}
+
+} // namespace
+
 bool IsParcelIdentifier(const FIELDDEFSTC& field)
 {
     constexpr int parcelIdentifier = 1;
@@ -15,22 +38,17 @@ bool IsParcelIdentifier(const FIELDDEFSTC& field)
 
 const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code)
 {
-    if (const auto own = std::ranges::find_if(code.fields, IsParcelIdentifier); own != code.fields.end())
-        return &*own;
-    if (!code.table)
-        return nullptr;
-    const auto shared = std::ranges::find_if(code.table->fields, [](const FIELDDEFSTC& field) {
-        return field.flags.Has(FieldFlag::OfTable) && IsParcelIdentifier(field);
-    });
-    return shared == code.table->fields.end() ? nullptr : &*shared;
+    return FindField(code, IsParcelIdentifier);
 }
 
-const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel, std::string_view identifier)
+const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel)
 {
-    if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code); marked || identifier.empty())
+    if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code))
         return marked;
+    if (!FindField(*parcel.code, IsParcelNumber)) // a building may name the parcel on which it stands
+        return nullptr;
     for (const ATTRVALSTC& value : parcel.Parts().attributes)
-        if (value.field->group.empty() && value.value.View() == identifier)
+        if (value.field->group.empty() && CheckParcelIdentifier(value.value.View(), parcelKind))
             return value.field;
     return nullptr;
 }
@@ -49,16 +67,5 @@ std::string MakeParcelIdentifier(const MapObject& parcel)
     if (!sheet.empty())
         identifier += std::string(sheetMark) + std::string(sheet) + ".";
     identifier += number;
-    return CheckParcelIdentifier(identifier, "DZE") ? identifier : std::string();
-}
-
-void RenewParcelIdentifier(const CGDatabase& database, MapObject& parcel, const std::string& before)
-{
-    const FIELDDEFSTC* field = FindParcelIdentifierField(parcel, before);
-    const std::string identifier = MakeParcelIdentifier(parcel);
-    if (!field || identifier == before)
-        return;
-    const std::string_view stored = parcel.ValueOf(field->name);
-    if (stored.empty() || stored == before)
-        SetAttrValue(database, parcel, field->name, identifier);
+    return CheckParcelIdentifier(identifier, parcelKind) ? identifier : std::string();
 }

@@ -9,10 +9,8 @@
 bool IsParcelIdentifier(const FIELDDEFSTC& field);
 // Null for codes without one.
 const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code);
-// Registers may leave the field unmarked: then it is the one that holds the parcel's own identifier.
-const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel, std::string_view identifier);
+// Registers may leave the field unmarked: then it is the one in which the parcel has an identifier, whatever its number
+// is by now.
+const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel);
 // From the unit, the precinct, the sheet and the number in the object's values. Empty while they make none.
 std::string MakeParcelIdentifier(const MapObject& parcel);
-// After a change of these values. `before` was made of the former ones; an identifier that says something else is the
-// user's, and stays.
-void RenewParcelIdentifier(const CGDatabase& database, MapObject& parcel, const std::string& before);

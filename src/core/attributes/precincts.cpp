@@ -1,7 +1,6 @@
 #include "core/attributes/precincts.h"
 
 #include "core/attributes/attributes.h"
-#include "core/attributes/parcelidentifier.h"
 #include "core/attributes/streets.h"
 #include "core/database/geometry.h"
 #include "qvcommon/geometry/inpoly.h"
@@ -76,10 +75,8 @@ MapObject qv::InPrecinctOfPlace(const CGDatabase& database, MapObject object)
     const std::vector<Precinct> around = PrecinctsAround(database, object);
     if (around.empty() || std::ranges::any_of(around, [&](const Precinct& one) { return one.IsSame(own); }))
         return object;
-    const std::string identifier = MakeParcelIdentifier(object);
     SetAttrValue(database, object, precinctName, around.front().name);
     if (!around.front().unit.empty())
         SetAttrValue(database, object, precinctUnit, around.front().unit);
-    RenewParcelIdentifier(database, object, identifier);
     return object;
 }

@@ -3,7 +3,6 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
 #include "core/attributes/nilreasons.h"
-#include "core/attributes/parcelidentifier.h"
 #include "core/database/geometry.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -51,7 +50,6 @@ public:
         set_.push_back(&field);
         const std::string text = field.type == FieldType::Real ? qv::WithPoint(typed) : std::string(typed);
         const std::vector<ATTRVALSTC> before = object_.Parts().attributes;
-        const std::string identifier = MakeParcelIdentifier(object_);
         if (SetAttrChecked(database_, object_, field.name, text, occurrence) != SetResult::Stored) {
             if (!before.empty() || !object_.Parts().attributes.empty())
                 object_.EditParts().attributes = before;
@@ -59,7 +57,6 @@ public:
         }
         SetParent(field, occurrence);
         SetCompanion(field);
-        RenewParcelIdentifier(database_, object_, identifier);
         return true;
     }
 
@@ -240,16 +237,15 @@ std::vector<std::string> qv::AttributeForm::OfferedFor(std::size_t row) const
 CQvError qv::AttributeForm::Set(std::size_t row, std::string_view typed)
 {
     const FormRow& edited = rows_[row];
-    const std::optional<ATTRVALSTC> before = FindAttrValue(edit_.Object(), edited.field->name, edited.occurrence);
     bool isStored = false;
     edit_.Change(EditedPart::Values, [&](MapObject& object) {
         isStored = ValueSetter(edit_.Database(), object).Set(*edited.field, typed, edited.occurrence);
     });
-    const std::optional<ATTRVALSTC> after = FindAttrValue(edit_.Object(), edited.field->name, edited.occurrence);
-    if (after && (!before || before->value != after->value)) // not when he only looked at it
-        edit_.KeepTyped(*after);
-    if (isStored)
+    if (isStored) {
+        if (const auto value = FindAttrValue(edit_.Object(), edited.field->name, edited.occurrence))
+            edit_.KeepTyped(*value);
         return {};
+    }
     const std::string_view hint = IsAddressField(*edited.field)
                                       ? "Nazwy ulic i miejscowości podaje ośrodek: wybierz pozycję z listy."_pl
                                       : HintFor(edited.field->type);

@@ -191,7 +191,6 @@ CQvError Apply(const CGDatabase& database, const ChangedEntry& change, MapObject
 // An error tells the first change that the object cannot take.
 CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, MapObject& object)
 {
-    const std::string identifier = MakeParcelIdentifier(object);
     for (const qv::CarriedChanges::Value& value : changes.values)
         if (CQvError refused = SetValue(database, value, object); refused.IsError())
             return refused;
@@ -203,7 +202,6 @@ CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, Ma
             return Refusal(object, " nie dopuszcza wartości specjalnej relacji „"_pl + relation->name + "”."_pl);
         SetNilReason(database, object, relation->name, reason);
     }
-    RenewParcelIdentifier(database, object, identifier);
     return {};
 }
 

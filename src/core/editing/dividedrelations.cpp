@@ -85,13 +85,6 @@ bool BelongsToPlace(const OBJRELSTC& entry)
     return qv::PartnerTakesOne(entry) || (!qv::TakesOnePartner(entry) && entry.other.Kind() != ObjectKind::Info);
 }
 
-std::size_t CountAlike(const MapObject& object, const OBJRELSTC& entry)
-{
-    return static_cast<std::size_t>(std::ranges::count_if(object.Parts().relations, [&](const OBJRELSTC& other) {
-        return other.relation == entry.relation && other.otherIsFirst == entry.otherIsFirst;
-    }));
-}
-
 bool BelongsTo(const CGDatabase& database, const OBJRELSTC& entry, const std::vector<QvPoints3>& parts, ObjectKind kind,
                std::size_t index)
 {
@@ -129,13 +122,15 @@ void qv::ShareRelations(const CGDatabase& database, const MapObject& whole, bool
                         std::span<const std::vector<VERTSTC>> lists, std::size_t index, MapObject& part)
 {
     const PartList<OBJRELSTC> former = whole.Parts().relations;
-    if (former.empty())
+    if (former.empty() && part.Parts().relations.empty())
         return;
     std::vector<QvPoints3> parts;
     for (const std::vector<VERTSTC>& list : lists)
         parts.push_back(VerticesToPolyline(database, list, whole.Kind(), UsualArcStep));
     std::vector<OBJRELSTC>& relations = part.EditParts().relations;
-    std::erase_if(relations, [&](const OBJRELSTC& entry) { return std::ranges::count(former, entry) > 0; });
+    std::erase_if(relations, [&](const OBJRELSTC& entry) {
+        return PartnerTakesOne(entry) || std::ranges::count(former, entry) > 0;
+    });
     std::ranges::copy_if(former, std::back_inserter(relations), [&](const OBJRELSTC& entry) {
         return !(wholeStays && PartnerTakesOne(entry)) && BelongsTo(database, entry, parts, whole.Kind(), index);
     });
@@ -161,32 +156,4 @@ void qv::KeepOwnPartners(std::span<const OBJRELSTC> own, MapObject& object)
     std::vector<OBJRELSTC>& relations = object.EditParts().relations;
     std::erase_if(relations, BelongsToPlace);
     std::ranges::copy_if(own, std::back_inserter(relations), BelongsToPlace);
-}
-
-std::vector<OBJRELSTC> qv::FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,
-                                                   const MapObject& object)
-{
-    std::vector<OBJRELSTC> found;
-    if (joined.code == object.code)
-        std::ranges::copy_if(joined.Parts().relations, std::back_inserter(found), [&](const OBJRELSTC& entry) {
-            const MapObject* partner = database.GetLiveObject(entry.other);
-            return partner && partner->active && partner->handle != object.handle &&
-                   std::ranges::count(object.Parts().relations, entry) == 0 &&
-                   !(TakesOnePartner(entry) && CountAlike(object, entry) > 0);
-        });
-    return found;
-}
-
-CQvError qv::LeaveHandedOnPartners(CGDatabase& database, OBJHANDLE joined)
-{
-    const MapObject* object = database.GetLiveObject(joined);
-    if (!object || object->Parts().relations.empty())
-        return {};
-    MapObject rest = *object;
-    const std::size_t left = std::erase_if(rest.EditParts().relations, [&](const OBJRELSTC& entry) {
-        const MapObject* partner = database.GetLiveObject(entry.other);
-        const OBJRELSTC fromThere{entry.relation, joined, !entry.otherIsFirst};
-        return partner && PartnerTakesOne(entry) && CountAlike(*partner, fromThere) > 1;
-    });
-    return left > 0 ? database.CommitObjectChange(std::move(rest)) : CQvError();
 }

@@ -1,5 +1,5 @@
-// Who keeps which relations when objects are divided or joined: a building stands on one of the new parcels, an address
-// lies at one piece of the street, and whatever stands on joined parcels belongs to the one that is left.
+// Who keeps which relations when objects are divided or copied: a building stands on one of the new parcels, an address
+// lies at one piece of the street.
 #pragma once
 
 #include "core/database/gdatabase.h"
@@ -14,7 +14,8 @@ bool PartnerTakesOne(const OBJRELSTC& entry);
 bool TakesOnePartner(const OBJRELSTC& entry);
 
 // `part` was made from the whole, or from the part before it, and is the one with the vertices `lists[index]`. What the
-// user added to the part before stays. A whole that stays keeps the partners that may have one such relation only.
+// user added to the part before goes on, but for partners that may have one such relation only: those stay there. So do
+// those of a whole that stays.
 void ShareRelations(const CGDatabase& database, const MapObject& whole, bool wholeStays,
                     std::span<const std::vector<VERTSTC>> lists, std::size_t index, MapObject& part);
 
@@ -24,11 +25,5 @@ MapObject WithoutHandedOnRelations(const MapObject& whole, std::span<const MapOb
 // After the relations of another object were copied to this one, and both stay: what lies where the other one does is
 // not this one's, neither the address of a house nor its parcel. `own` are the relations from before the copying.
 void KeepOwnPartners(std::span<const OBJRELSTC> own, MapObject& object);
-
-// What an object that takes over the shape of another one has besides its own relations: what lay there belongs to it.
-std::vector<OBJRELSTC> FindRelationsToTakeOver(const CGDatabase& database, const MapObject& joined,
-                                               const MapObject& object);
-// Partners that may have one such relation only, and have another one by now, leave the joined object.
-CQvError LeaveHandedOnPartners(CGDatabase& database, OBJHANDLE joined);
 
 } // namespace qv

@@ -9,6 +9,14 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <array>
+
+namespace {
+
+constexpr std::array<std::string_view, 2> precinctFields = {"_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl};
+constexpr std::string_view sheetField = "_s.Arkusz_ewidencyjny.n";
+
+} // namespace
 
 MapObject qv::PreparedNew(const CGDatabase& database, MapObject object, const CAttributeConfigInterface& config,
                           const DefaultAttrValues& defaults)
@@ -46,11 +54,30 @@ MapObject qv::NextPoint(CGDatabase& database, const CODESTC& code, const MapObje
     for (const std::string_view field :
          {SystemField::OtherSystem, SystemField::OtherX, SystemField::OtherY, SystemField::OtherHeight})
         RemoveAttrValue(point, field);
-    // The next one may lie across the boundary of the village.
-    for (const std::string_view field : {"_s.Jednostka_ewidencyjna.n", "_s.Obręb.n"_pl, "_s.Arkusz_ewidencyjny.n"})
+    // The next one may lie in another village.
+    for (const std::string_view field : precinctFields)
         RemoveAttrValue(point, field);
+    RemoveAttrValue(point, sheetField);
     KeepOwnPartners({}, point);
     return point;
+}
+
+MapObject qv::PointSeries::Next(CGDatabase& database, const CODESTC& code) const
+{
+    MapObject point = NextPoint(database, code, before_);
+    if (hasTypedPrecinct_)
+        for (const std::string_view field : precinctFields)
+            SetAttrValue(database, point, field, before_.ValueOf(field));
+    if (hasTypedSheet_)
+        SetAttrValue(database, point, sheetField, before_.ValueOf(sheetField));
+    return point;
+}
+
+void qv::PointSeries::GoOnFrom(const ObjectEdit& record)
+{
+    before_ = record.Object();
+    hasTypedPrecinct_ |= std::ranges::any_of(precinctFields, [&](auto field) { return record.IsTyped(field); });
+    hasTypedSheet_ |= record.IsTyped(sheetField);
 }
 
 MapObject qv::WithOfficeData(const CGDatabase& database, MapObject object)

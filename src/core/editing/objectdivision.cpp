@@ -1,5 +1,7 @@
 #include "core/editing/objectdivision.h"
 
+#include "core/attributes/attributes.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/database/geometry.h"
 #include "core/editing/dividedrelations.h"
 #include "core/editing/objectedit.h"
@@ -21,37 +23,28 @@
 #include <cmath>
 #include <map>
 #include <set>
+#include <span>
 
 namespace {
 
 constexpr double smallestArea = 0.01;                                     // square metres
 constexpr VertexFlags sideMarks = VertexFlag::Gap | VertexFlag::ArcStart; // of the side that begins at the vertex
 
-// On one side or arc of the object, and not at one of its vertices.
-bool RunsPast(const CGDatabase& database, const MapObject& object, const MapObject& point)
+// The program took the identifier of the whole away: each part gets that of its own number, if nobody else has it.
+void GiveIdentifiers(const CGDatabase& database, const MapObject& whole, std::vector<MapObject>& parts)
 {
-    const std::span<const VERTSTC> vertices = object.TopologyVertices();
-    const auto placeOf = [&](std::size_t index) { return database.GetVertexPoint(vertices[index])->position; };
-    constexpr double arcStep = qv::Degree / 10; // its chords stay within the tolerance
-    const auto isVertex = [&](const CQvPoint3& place) { return place.EqualsXY(point.position, qv::SamePlace); };
-    const auto passes = [&](const QvPoints3& side) {
-        for (std::size_t i = 1; i < side.size(); ++i)
-            if (GMCheckPntInLineSect(side[i - 1], side[i], point.position, database.GetSettings().checkPrecision))
-                return true;
-        return false;
-    };
-    for (std::size_t i = 1; i < vertices.size(); ++i) {
-        if (vertices[i].flags.HasAny(ContourStart))
-            continue;
-        const bool isArc = vertices[i - 1].flags.Has(VertexFlag::ArcStart) && i + 1 < vertices.size();
-        QvPoints3 side{CQvPoint3(placeOf(i - 1)), CQvPoint3(placeOf(i))};
-        if (isArc)
-            side.emplace_back(placeOf(++i));
-        if (std::ranges::none_of(side, isVertex) &&
-            passes(isArc ? GMArc2Poly(side[0], side[1], side[2], arcStep) : side))
-            return true;
-    }
-    return false;
+    const FIELDDEFSTC* field = FindParcelIdentifierField(whole);
+    if (!field || whole.ValueOf(field->name).empty())
+        return;
+    std::set<std::string> taken;
+    for (const OBJHANDLE parcel : database.GetObjectsOfCode(*whole.code))
+        taken.emplace(database.GetLiveObject(parcel)->ValueOf(field->name));
+    for (const MapObject& part : parts)
+        taken.emplace(part.ValueOf(field->name));
+    for (MapObject& part : parts)
+        if (const std::string identifier = MakeParcelIdentifier(part);
+            part.ValueOf(field->name).empty() && taken.insert(identifier).second)
+            SetAttrValue(database, part, field->name, identifier);
 }
 
 } // namespace
@@ -239,15 +232,18 @@ bool qv::ObjectDivision::AreNeighbours(const std::vector<Contour>& contours, con
 bool qv::ObjectDivision::ReturnsToContour(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
 {
     const Vertex& last = line.back();
-    if (std::any_of(line.begin(), line.end() - 1, [&](const Vertex& vertex) { return Coincide(vertex, last); }))
+    const std::span inner(line.begin() + 1, line.end() - 1);
+    if (std::ranges::any_of(inner, [&](const Vertex& vertex) { return Coincide(vertex, last); }))
         return true;
+    const auto countOn = [&](const Contour& contour) {
+        return std::ranges::count_if(inner, [&](const Vertex& vertex) { return IndexOf(contour, vertex).has_value(); });
+    };
+    if (Coincide(line.front(), last)) // cuts out a piece, which does not run along a hole
+        return std::ranges::any_of(contours, [&](const Contour& contour) { return countOn(contour) > 1; });
     if (line.size() == 2 || AreNeighbours(contours, line[line.size() - 2], last))
         return false;
-    return std::ranges::any_of(contours, [&](const Contour& contour) {
-        return IndexOf(contour, last) && std::any_of(line.begin() + 1, line.end() - 1, [&](const Vertex& inner) {
-                   return IndexOf(contour, inner).has_value();
-               });
-    });
+    return std::ranges::any_of(contours,
+                               [&](const Contour& contour) { return IndexOf(contour, last) && countOn(contour) > 0; });
 }
 
 CQvError qv::ObjectDivision::CheckLine(const std::vector<Contour>& contours, const std::vector<Vertex>& line) const
@@ -300,6 +296,8 @@ CQvError qv::ObjectDivision::AddPoint(const CQvPoint2& position, OBJHANDLE point
     if (CQvError fault = CheckLine(contours, line); fault.IsError())
         return fault;
     const auto cut = FindCutContour(contours, line);
+    if (!cut && line.size() > 1 && Coincide(line.front(), vertex)) // back at the hole where it began
+        return CQvError("Błędnie wybrany punkt!"_pl);
     // An arc is held by three points and keeps its form only as a whole.
     for (const Contour& contour : contours) {
         const auto index = line.size() == 1 || cut ? IndexOf(contour, vertex) : std::nullopt;
@@ -349,6 +347,7 @@ std::optional<qv::ObjectDivision> qv::ObjectDivision::DrawnAgain() const
 struct qv::ObjectDivision::Cutter
 {
     std::vector<Vertex> a, b;
+    std::vector<Vertex> hole; // in `b`, where `a` was cut out of its middle
 
     // What begins at the last vertex of a stretch is now the dividing line.
     static void EndStretch(std::vector<Vertex>& vertices)
@@ -361,6 +360,18 @@ struct qv::ObjectDivision::Cutter
         a.assign(vertices.begin(), vertices.begin() + static_cast<std::ptrdiff_t>(at) + 1);
         EndStretch(a);
         b.assign(vertices.begin() + static_cast<std::ptrdiff_t>(at), vertices.end());
+    }
+
+    // `cut` ends at the vertex where it began. The ring must not be joined to it there: who crosses it a second time
+    // would lose the land behind.
+    void CutOut(const std::vector<Vertex>& ring, std::size_t at, std::vector<Vertex> cut)
+    {
+        for (Vertex& vertex : cut)
+            vertex.flags = ring[at].flags & AnyEdge;
+        a = hole = std::move(cut);
+        a.front().flags |= VertexFlag::OuterContour;
+        hole.front().flags |= VertexFlag::Hole;
+        b = ring;
     }
 
     // `cut` leads from the ring's vertex `from` to its later vertex `to`.
@@ -391,6 +402,10 @@ qv::ObjectDivision::Cutter qv::ObjectDivision::CutAlong(const Contour& contour, 
     std::size_t from = *IndexOf(contour, line.front()), to = *IndexOf(contour, line.back());
     if (!IsArea()) {
         cutter.CutLine(contour.vertices, from);
+        return cutter;
+    }
+    if (from == to) {
+        cutter.CutOut(contour.vertices, from, std::move(line));
         return cutter;
     }
     if (to < from) {
@@ -431,6 +446,8 @@ CQvError qv::ObjectDivision::Cut()
             contours.back().vertices.push_back(vertex);
         }
     }
+    if (!cutter.hole.empty())
+        contours.push_back({std::move(cutter.hole), b.part});
     nextPart_ = nextPart;
     contours_ = contoursBefore_ = std::move(contours);
     line_.clear();
@@ -439,8 +456,8 @@ CQvError qv::ObjectDivision::Cut()
     return {};
 }
 
-// Holes go with the part that they lie in. One that the dividing line has touched is no hole any more: it is cut out of
-// the outline.
+// Holes go with the part that they lie in; a piece that was cut out lies within the other part, and comes first. One
+// that the dividing line has touched is no hole any more: it is cut out of the outline.
 CQvError qv::ObjectDivision::PlaceInnerContours(std::vector<Contour>& contours, int formerPart, Contour& a,
                                                 Contour& b) const
 {
@@ -507,22 +524,24 @@ MapObject qv::MakeDividedPart(CGDatabase& database, const MapObject& source, std
     return part;
 }
 
-CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, const std::vector<MapObject>& parts)
+CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, std::vector<MapObject> parts)
 {
     CGDatabase::Transaction together(database);
     const MapObject* object = database.GetLiveObject(divided);
     if (!object)
         return CQvError("Dzielonego obiektu nie ma już w robocie."_pl);
-    if (removes && object->active) {
-        if (CQvError refusal = database.CheckRemoveObject(*object); refusal.IsError())
+    const MapObject whole = *object;
+    if (removes && whole.active) {
+        if (CQvError refusal = database.CheckRemoveObject(whole); refusal.IsError())
             return refusal;
-        MapObject rest = WithoutHandedOnRelations(*object, parts);
-        if (rest.Parts().relations.size() < object->Parts().relations.size())
+        MapObject rest = WithoutHandedOnRelations(whole, parts);
+        if (rest.Parts().relations.size() < whole.Parts().relations.size())
             if (CQvError error = database.CommitObjectChange(std::move(rest)); error.IsError())
                 return error;
         if (CQvError error = database.RemoveObject(divided); error.IsError())
             return error;
     }
+    GiveIdentifiers(database, whole, parts);
     // An edit brings back the vertex points that went with the record in which the part was completed.
     ObjectEdit edit(database);
     for (const MapObject& part : parts) {
@@ -532,31 +551,4 @@ CQvError qv::StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes
     }
     together.Commit();
     return {};
-}
-
-std::vector<OBJHANDLE> qv::FindNeighboursWithoutNewPoints(const CGDatabase& database, const MapObject& divided,
-                                                          const std::vector<MapObject>& parts)
-{
-    std::set<std::uint32_t> former, added;
-    for (const VERTSTC& vertex : divided.TopologyVertices())
-        former.insert(vertex.point);
-    for (const MapObject& part : parts)
-        for (const VERTSTC& vertex : part.TopologyVertices())
-            if (!former.contains(vertex.point))
-                added.insert(vertex.point);
-    std::set<OBJHANDLE> beside;
-    for (const std::uint32_t point : former)
-        for (const OBJHANDLE object : database.FindObjectsOnPoint(OBJHANDLE(ObjectKind::Point, point)))
-            beside.insert(object);
-
-    std::vector<OBJHANDLE> found;
-    for (const OBJHANDLE handle : beside) {
-        const MapObject& object = *database.GetLiveObject(handle);
-        const auto runsPast = [&](std::uint32_t point) {
-            return RunsPast(database, object, *database.GetVertexPoint({point, {}}));
-        };
-        if (handle != divided.handle && std::ranges::any_of(added, runsPast))
-            found.push_back(handle);
-    }
-    return found;
 }

@@ -99,11 +99,6 @@ private:
 // A part as a new object: the values of `source` but those that belong to one object only.
 MapObject MakeDividedPart(CGDatabase& database, const MapObject& source, std::vector<VERTSTC> vertices);
 // All parts come in one step, and with `removes` the divided object goes; or nothing changes.
-CQvError StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, const std::vector<MapObject>& parts);
-
-// Lines and areas that share the boundary of the divided object and run past new points of its parts: until they get
-// them, too, the boundaries part as soon as one is moved.
-std::vector<OBJHANDLE> FindNeighboursWithoutNewPoints(const CGDatabase& database, const MapObject& divided,
-                                                      const std::vector<MapObject>& parts);
+CQvError StoreDivision(CGDatabase& database, OBJHANDLE divided, bool removes, std::vector<MapObject> parts);
 
 } // namespace qv

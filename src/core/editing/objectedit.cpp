@@ -1,7 +1,7 @@
 #include "core/editing/objectedit.h"
 
+#include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
-#include "core/attributes/streets.h"
 #include "core/checks/duplicates.h"
 #include "core/checks/modification.h"
 #include "core/database/faults.h"
@@ -138,13 +138,13 @@ void qv::ObjectEdit::Take(MapObject object)
     start_ = object;
     copy_ = std::move(object);
     touched_ = {};
-    typed_.clear();
     Tell(EditedPart::Object);
 }
 
 void qv::ObjectEdit::End()
 {
     companions_.clear();
+    typed_.clear();
     copy_ = start_ = {};
     SettlePoints();
 }
@@ -162,11 +162,12 @@ bool qv::ObjectEdit::IsModified() const
     return !SayTheSame(copy_, start_);
 }
 
-bool qv::ObjectEdit::IsTyped(const ATTRVALSTC& value) const
+bool qv::ObjectEdit::IsTyped(std::string_view field) const
 {
-    return std::ranges::any_of(typed_, [&](const ATTRVALSTC& typed) {
-        return typed.field == value.field && typed.occurrence == value.occurrence && typed.value == value.value;
-    });
+    const std::optional<ATTRVALSTC> value = FindAttrValue(copy_, field);
+    return value && std::ranges::any_of(typed_, [&](const ATTRVALSTC& typed) {
+               return typed.field == value->field && typed.value == value->value;
+           });
 }
 
 bool qv::ObjectEdit::IsOutdated() const
@@ -295,8 +296,6 @@ CQvError qv::ObjectEdit::Store()
     ReplaceLostPoints();
     if (database_.GetRegister().GetOffice() == PortalOffice)
         StampJobNumber(database_, copy_);
-    FollowNamedStreet(database_, start_, copy_);
-    FollowNamedLocality(database_, start_, copy_);
     if (copy_.handle) {
         KeepOthersWork();
         return database_.CommitObjectChange(copy_);

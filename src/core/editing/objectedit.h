@@ -80,9 +80,9 @@ public:
     bool IsNew() const { return IsOpen() && !copy_.handle; }
     // The copy says something else than at the beginning, or than what was last committed.
     bool IsModified() const;
-    // The user typed this value for the object as he sees it, and it has come to nothing else since.
+    // What the user typed, also after it was committed. One of these is the value that the field has now.
     void KeepTyped(const ATTRVALSTC& value) { typed_.push_back(value); }
-    bool IsTyped(const ATTRVALSTC& value) const;
+    bool IsTyped(std::string_view field) const;
     // The stored object says something else than when the copy was made. Reload with Begin, or overwrite.
     bool IsOutdated() const;
 

@@ -39,6 +39,13 @@ bool IsKeptByProgram(std::string_view name)
     return IsOneOf(fields, name);
 }
 
+// The area in the land register, or such a one: it is entered, and holds for one shape. The area of a flat stands in a
+// repeatable group, and goes with the building.
+bool IsEnteredArea(const FIELDDEFSTC& field)
+{
+    return field.group.empty() && IsAreaUnit(field.unit) && !IsGeometryValueField(field.name);
+}
+
 // Copies values between two objects whose codes may define different fields.
 class ValueCopier
 {
@@ -181,9 +188,7 @@ void CopyGeometry(CGDatabase& database, MapObject& target, const MapObject& sour
 void KeepOwnIdentifier(const CGDatabase& database, MapObject& target, const MapObject& source)
 {
     constexpr std::string_view number = SystemField::Number;
-    const FIELDDEFSTC* field = FindParcelIdentifierField(*target.code);
-    if (!field)
-        field = FindParcelIdentifierField(source, MakeParcelIdentifier(source));
+    const FIELDDEFSTC* field = FindParcelIdentifierField(target);
     if (field && !target.ValueOf(field->name).empty() && target.ValueOf(field->name) == source.ValueOf(field->name) &&
         target.ValueOf(number) != source.ValueOf(number))
         SetAttrValue(database, target, field->name, MakeParcelIdentifier(target));
@@ -223,11 +228,6 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
         StampJobNumber(database, target);
     RefreshMeasures(database, target);
     return target;
-}
-
-bool IsEnteredArea(const FIELDDEFSTC& field)
-{
-    return field.group.empty() && IsAreaUnit(field.unit) && !IsGeometryValueField(field.name);
 }
 
 void RemoveSystemAttrs(MapObject& object)

@@ -25,9 +25,6 @@ MapObject CopyObjectParts(CGDatabase& database, MapObject target, const MapObjec
 
 // Without the values that no two objects share: numbers, identifiers, dates, measures, and the job they were made in.
 void RemoveSystemAttrs(MapObject& object);
-// The area in the land register, or such a one: it is entered, and holds for one shape. The area of a flat stands in a
-// repeatable group, and goes with the building.
-bool IsEnteredArea(const FIELDDEFSTC& field);
 
 // Without relations that the register does not allow between the two objects, and without values of fields that the
 // code lacks. What the whole code set does not know stays.

@@ -1,7 +1,6 @@
 #include "core/editing/vertexedit.h"
 
 #include "core/database/geometry.h"
-#include "core/editing/dividedrelations.h"
 #include "core/editing/objectparts.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/geometry/edgeruns.h"
@@ -294,43 +293,6 @@ bool VertexEdit::Apply(std::vector<EditedVertex> next, std::optional<std::size_t
     return true;
 }
 
-// Gives those that the object had.
-VertexEdit::EnteredAreas VertexEdit::ExchangeAreas(const EnteredAreas& areas)
-{
-    const auto isArea = [](const ATTRVALSTC& value) { return IsEnteredArea(*value.field); };
-    EnteredAreas former;
-    std::ranges::copy_if(edit_.Object().Parts().attributes, std::back_inserter(former), isArea);
-    if (!former.empty() || !areas.empty())
-        edit_.Change(EditedPart::Values, [&](MapObject& object) {
-            std::vector<ATTRVALSTC>& values = object.EditParts().attributes;
-            std::erase_if(values, isArea);
-            values.insert(values.end(), areas.begin(), areas.end());
-        });
-    return former;
-}
-
-void VertexEdit::PutRelations(const std::vector<OBJRELSTC>& relations, bool areThere)
-{
-    if (relations.empty())
-        return;
-    edit_.Change(EditedPart::Relations, [&](MapObject& object) {
-        std::vector<OBJRELSTC>& own = object.EditParts().relations;
-        std::erase_if(own, [&](const OBJRELSTC& entry) { return std::ranges::count(relations, entry) > 0; });
-        if (areThere)
-            own.insert(own.end(), relations.begin(), relations.end());
-    });
-}
-
-void VertexEdit::TakeOverRelations(const MapObject& joined)
-{
-    std::vector<OBJRELSTC>& relations = undo_.back().relations;
-    relations = qv::FindRelationsToTakeOver(database_, joined, edit_.Object());
-    PutRelations(relations, true);
-    if (!relations.empty())
-        edit_.AddCompanion(
-            {[other = joined.handle](CGDatabase& database) { return qv::LeaveHandedOnPartners(database, other); }});
-}
-
 bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
 {
     if (source.empty())
@@ -341,9 +303,6 @@ bool VertexEdit::StepBack(std::vector<Step>& source, std::vector<Step>& target)
     const RowChange change{step.from, step.after.size(), step.before.size()};
     std::swap(step.before, step.after);
     std::swap(step.current, current_);
-    if (step.areas)
-        step.areas = ExchangeAreas(*step.areas);
-    PutRelations(step.relations, &source == &redo_);
     target.push_back(std::move(step));
     if (listener_)
         listener_(change);
@@ -532,16 +491,7 @@ bool VertexEdit::Join(const MapObject& other)
     ChangeObject([&](MapObject& object) { object = std::move(admitted); });
     std::vector<EditedVertex> next = ReadRows();
     const auto current = goesOnAtEnd ? std::optional(next.size()) : current_;
-    if (!Apply(std::move(next), current))
-        return false;
-    // What the land register says holds for the one parcel; what he has just typed is meant for both.
-    EnteredAreas typed;
-    std::ranges::copy_if(edit_.Object().Parts().attributes, std::back_inserter(typed), [this](const ATTRVALSTC& value) {
-        return IsEnteredArea(*value.field) && edit_.IsTyped(value);
-    });
-    undo_.back().areas = ExchangeAreas(typed);
-    TakeOverRelations(other);
-    return true;
+    return Apply(std::move(next), current);
 }
 
 bool VertexEdit::RevertGeometry()

@@ -106,14 +106,11 @@ public:
     std::optional<std::size_t> FindSide(OBJHANDLE from, OBJHANDLE to) const;
 
 private:
-    using EnteredAreas = std::vector<ATTRVALSTC>;
     struct Step
     {
         std::size_t from = 0;
         std::vector<EditedVertex> before, after;
         std::optional<std::size_t> current; // of the state that the step leads back to
-        std::optional<EnteredAreas> areas;  // likewise, where they hold for another shape
-        std::vector<OBJRELSTC> relations;   // to what lies on joined ground
     };
 
     std::vector<EditedVertex> ReadRows() const;
@@ -138,9 +135,6 @@ private:
     template <typename Edit>
     bool EditRows(const Rows& rows, Edit edit);
     void Replace(std::size_t from, std::size_t count, const std::vector<EditedVertex>& rows);
-    EnteredAreas ExchangeAreas(const EnteredAreas& areas);
-    void TakeOverRelations(const MapObject& joined);
-    void PutRelations(const std::vector<OBJRELSTC>& relations, bool areThere);
     bool StepBack(std::vector<Step>& source, std::vector<Step>& target);
 
     ObjectEdit& edit_;

@@ -94,8 +94,6 @@ public:
     // Until the user presses Enter, Escape or the button, or begins something else. The pick that runs goes on
     // afterwards when it is kept.
     void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick = false);
-    // Somebody waits for the user here. Whose pick ended meanwhile was interrupted, not given up.
-    bool IsAsking() const;
 
     // --- Marks over the map, by the number that adding them gave
     int AddMark(std::vector<qv::DisplayItem> items);

@@ -67,13 +67,6 @@ void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::func
     ModesChanged();
 }
 
-bool CTesseraView::IsAsking() const
-{
-    return waitEnded_ || std::ranges::any_of(commands_.Commands(), [](const qv::VIEW_COMMAND& command) {
-               return qv::Includes(ViewModes::Picks, command.mode);
-           });
-}
-
 // The user may pan and zoom before the click that ends the wait.
 bool CTesseraView::IsWaiting() const
 {

@@ -1,7 +1,6 @@
 #include "gui/methods/methoddlg.h"
 
 #include "core/attributes/attributes.h"
-#include "core/editing/newobject.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
@@ -71,10 +70,7 @@ void MethodDlg::accept()
     request.prepared = NewPoint(*code, point.value);
     request.opener = this;
     request.stored = [this](OBJHANDLE stored) { Stored(stored); };
-    request.givenUp = [self = QPointer(this)](const MapObject& point) {
-        if (self)
-            self->previous_ = point; // what was typed serves the next try
-    };
+    request.series = series_;
     request.closed = [self = QPointer(this)](bool) {
         if (!self)
             return;
@@ -87,7 +83,7 @@ void MethodDlg::accept()
 
 MapObject MethodDlg::NewPoint(const CODESTC& code, const CQvPoint3& point)
 {
-    MapObject object = qv::NextPoint(Database(), code, previous_);
+    MapObject object = series_->Next(Database(), code);
     object.position = point;
     if (qv::IsSet(point.z))
         static_cast<void>(SetAttrNumber(Database(), object, SystemField::Height, point.z)); // a code may know no height
@@ -97,7 +93,6 @@ MapObject MethodDlg::NewPoint(const CODESTC& code, const CQvPoint3& point)
 void MethodDlg::Stored(OBJHANDLE stored)
 {
     const MapObject& object = *Database().GetObjectByHandle(stored);
-    previous_ = object;
     // Corrected readings hold for the points that follow, not for those above.
     const LineHead head = HeadOfLine();
     if (std::string written = WrittenLine(head); written != reportedLine_) {

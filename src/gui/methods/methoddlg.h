@@ -1,6 +1,7 @@
 // The base of methods that turn measurements against a line into one new point after another.
 #pragma once
 
+#include "core/editing/newobject.h"
 #include "gui/methods/codefield.h"
 #include "gui/methods/measuringline.h"
 #include "gui/picks/mapdialog.h"
@@ -8,6 +9,7 @@
 #include "qvcommon/base/result.h"
 
 #include <array>
+#include <memory>
 #include <string>
 #include <utility>
 #include <vector>
@@ -61,7 +63,7 @@ private:
     CodeField* code_ = nullptr;
     QWidget* fields_ = nullptr;
     std::vector<QLineEdit*> measured_;
-    MapObject previous_; // the next point takes over what was typed for it
+    const std::shared_ptr<qv::PointSeries> series_ = std::make_shared<qv::PointSeries>();
     CGMethodCommon reports_;
     qv::MapMarks computed_;
     std::string reportedLine_; // none: the next point begins a new entry

@@ -1,6 +1,5 @@
 #include "gui/methods/methodintersectiondlg.h"
 
-#include "core/editing/newobject.h"
 #include "core/editing/objectedit.h"
 #include "gui/editing/record/record.h"
 #include "gui/register/gselectcode.h"
@@ -331,7 +330,7 @@ bool CMethodIntersectionDlg::MayLeaveOut()
 
 MapObject CMethodIntersectionDlg::Prepared() const
 {
-    MapObject object = qv::NextPoint(Database(), *code_->Get(), previous_);
+    MapObject object = series_->Next(Database(), *code_->Get());
     object.position = *saved_[next_].crossing;
     return qv::WithJobData(Database(), std::move(object));
 }
@@ -344,8 +343,7 @@ CQvError CMethodIntersectionDlg::Store(const MapObject& object, bool isAuto)
     const qv::Result<OBJHANDLE> added = edit.Commit();
     if (added.IsError())
         return added.error;
-    previous_ = *Database().GetObjectByHandle(added.value);
-    Report(previous_);
+    Report(*Database().GetObjectByHandle(added.value));
     ++next_;
     return {};
 }
@@ -365,6 +363,7 @@ void CMethodIntersectionDlg::SaveNext()
     request.mode = qv::RecordMode::Complete;
     request.prepared = Prepared();
     request.offersAuto = true;
+    request.series = series_;
     request.opener = this;
     request.store = [this](const MapObject& object, bool isAuto) { return Store(object, isAuto); };
     request.closed = [self = QPointer(this)](bool isDone) {

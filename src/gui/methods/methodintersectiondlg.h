@@ -1,6 +1,7 @@
 // New points where any number of cutting lines cross one reference line.
 #pragma once
 
+#include "core/editing/newobject.h"
 #include "core/methods/lineintersection.h"
 #include "gui/methods/codefield.h"
 #include "gui/methods/measuringline.h"
@@ -65,7 +66,7 @@ private:
     CodeField* code_;
     std::vector<CLineRec> saved_; // what is being saved
     std::size_t next_ = 0;
-    MapObject previous_;
+    const std::shared_ptr<qv::PointSeries> series_ = std::make_shared<qv::PointSeries>();
     bool isAuto_ = false;
     bool isNewEntry_ = true;
     CGMethodCommon reports_;

@@ -1,6 +1,5 @@
 #include "gui/methods/outlinemethoddlg.h"
 
-#include "core/editing/newobject.h"
 #include "core/editing/objectedit.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/text/codepage.h"
@@ -109,7 +108,7 @@ void COutlineMethodDlg::accept()
     outline_ = qv::ComputeOutline(MeasuredLine(), kind_, width_);
     next_ = 0;
     isAuto_ = false;
-    pattern_ = MapObject();
+    *series_ = {};
     if (outline_.empty()) {
         QvMessageBox(u"Punkty linii pomiarowej leżą w jednym miejscu."_s, {.icon = QvIcon::Warning});
         return;
@@ -120,7 +119,7 @@ void COutlineMethodDlg::accept()
 
 MapObject COutlineMethodDlg::Prepared() const
 {
-    MapObject object = qv::NextPoint(Database(), *code_->Get(), pattern_);
+    MapObject object = series_->Next(Database(), *code_->Get());
     object.position = outline_[next_];
     return qv::WithJobData(Database(), std::move(object));
 }
@@ -135,6 +134,7 @@ void COutlineMethodDlg::AddNext()
     request.mode = qv::RecordMode::Complete;
     request.prepared = Prepared();
     request.offersAuto = true;
+    request.series = series_;
     request.opener = this;
     request.store = [this](const MapObject& object, bool isAuto) {
         isAuto_ = isAuto;
@@ -187,7 +187,6 @@ void COutlineMethodDlg::AddRest()
 void COutlineMethodDlg::Report(OBJHANDLE added)
 {
     const MapObject& object = *Database().GetObjectByHandle(added);
-    pattern_ = object;
     if (next_ < outline_.size())
         ++next_;
     if (std::exchange(isNewEntry_, false))

@@ -1,6 +1,7 @@
 // The edges of a road, a ditch or a wall from one measured line of its points and the width.
 #pragma once
 
+#include "core/editing/newobject.h"
 #include "core/methods/outline.h"
 #include "gui/methods/codefield.h"
 #include "gui/picks/mapdialog.h"
@@ -37,7 +38,7 @@ private:
     double width_ = 0;
     QvPoints2 outline_;
     std::size_t next_ = 0;
-    MapObject pattern_; // the others take over what was typed for the first
+    const std::shared_ptr<qv::PointSeries> series_ = std::make_shared<qv::PointSeries>();
     bool isNewEntry_ = true;
     bool isAuto_ = false;
     ObjectList* list_;

@@ -1,7 +1,6 @@
 #include "gui/picks/mapdialog.h"
 
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QEvent>
@@ -76,19 +75,4 @@ void MapDialog::ShowEdited(const MapObject& object)
 {
     shown_.reset();
     shown_.emplace(place_.View(), Database(), object, Document().GetSettings().markColour);
-}
-
-void MapDialog::LeaveInSight(const CQvRect& place)
-{
-    if (place.IsEmpty())
-        return;
-    constexpr int margin = 12;
-    const CTesseraView& view = place_.View();
-    const QRect part = QRect(view.MapToScreen({place.maxX, place.minY}), view.MapToScreen({place.minX, place.maxY}))
-                           .normalized()
-                           .adjusted(-margin, -margin, margin, margin) &
-                       view.rect();
-    if (!part.isEmpty())
-        qv::LeaveInSight(*this, {view.mapToGlobal(part.topLeft()), part.size()},
-                         {view.mapToGlobal(QPoint()), view.size()});
 }

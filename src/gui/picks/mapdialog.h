@@ -43,9 +43,6 @@ protected:
     void ShowOnMap(std::span<const OBJHANDLE> objects, bool bringIntoView = true);
     void ShowEdited(const MapObject& object); // in its place, also before it is stored
 
-    // Moves the window beside this part of the map when it covers it and the screen has room.
-    void LeaveInSight(const CQvRect& place);
-
 private:
     void CountCell(const CellEdit& edit);
 

@@ -23,7 +23,7 @@ QMargins FrameOf(const QWidget& window)
 
 } // namespace
 
-void qv::LeaveInSight(QWidget& window, const QRect& shown, const QRect& preferred)
+void qv::LeaveInSight(QWidget& window, const QRect& shown)
 {
     const QMargins frame = FrameOf(window);
     const QRect whole = window.geometry().marginsAdded(frame);
@@ -35,15 +35,14 @@ void qv::LeaveInSight(QWidget& window, const QRect& shown, const QRect& preferre
     places[1].moveLeft(shown.right() + 1);
     places[2].moveBottom(shown.top() - 1);
     places[3].moveTop(shown.bottom() + 1);
-    for (const QRect& space : {preferred, window.screen()->availableGeometry()}) {
-        const auto way = [&](const QRect& to) {
-            return space.contains(to) ? (to.topLeft() - whole.topLeft()).manhattanLength()
-                                      : std::numeric_limits<int>::max();
-        };
-        const QRect& nearest = *std::ranges::min_element(places, {}, way);
-        if (way(nearest) < std::numeric_limits<int>::max())
-            return window.setGeometry(nearest.marginsRemoved(frame));
-    }
+    const QRect space = window.screen()->availableGeometry();
+    const auto way = [&](const QRect& to) {
+        return space.contains(to) ? (to.topLeft() - whole.topLeft()).manhattanLength()
+                                  : std::numeric_limits<int>::max();
+    };
+    const QRect& nearest = *std::ranges::min_element(places, {}, way);
+    if (way(nearest) < std::numeric_limits<int>::max())
+        window.setGeometry(nearest.marginsRemoved(frame));
 }
 
 void qv::LeaveOthersInSight(QWidget& window)

@@ -8,8 +8,8 @@ class QWidget;
 namespace qv {
 
 // Moves the window the shortest way to where it leaves `shown`, a part of the screen, in sight. It stays where it is
-// when the screen has no such place. One within `preferred` comes first, the map say, which leaves the menus free.
-void LeaveInSight(QWidget& window, const QRect& shown, const QRect& preferred = {});
+// when the screen has no such place.
+void LeaveInSight(QWidget& window, const QRect& shown);
 
 // The same for all other dialogs that are open.
 void LeaveOthersInSight(QWidget& window);

@@ -89,12 +89,12 @@ void BringUp(QDialog& dialog)
 
 // A desktop keeps a window above the one that it belongs to, but not above others. While its opener is hidden, as a
 // survey method is behind its point, a click on the map would put it behind the main window, out of reach.
-QWindow* WindowBelow(const QWidget& dialog)
+const QWidget* WindowBelow(const QWidget& dialog)
 {
     const QWidget* below = dialog.parentWidget();
     while (below && !below->window()->isVisible())
         below = below->window()->parentWidget();
-    return below ? below->window()->windowHandle() : nullptr;
+    return below ? below->window() : nullptr;
 }
 
 // A field checks its value when it loses the keyboard, also when it loses it because the window closes. This one is
@@ -141,11 +141,12 @@ int CQvDialog::exec()
 void CQvDialog::setVisible(bool visible)
 {
     if (visible && !isVisible()) {
+        const bool opens = !testAttribute(Qt::WA_WState_Created);
         // Labels show names and paths from files, which are no pages.
         for (QLabel* label : findChildren<QLabel*>())
             if (label->textFormat() == Qt::AutoText)
                 label->setTextFormat(Qt::PlainText);
-        if (!testAttribute(Qt::WA_WState_Created)) {
+        if (opens) {
             qv::TabAlongLayout(*this);
             SelectOnEachPage();
         }
@@ -161,9 +162,12 @@ void CQvDialog::setVisible(bool visible)
         const auto placement = qv::Settings().GetBytes(placementSection, PlacementName(*this));
         const bool wasKept = placement && restoreGeometry(QByteArray(reinterpret_cast<const char*>(placement->data()),
                                                                      qsizetype(placement->size())));
+        const QWidget* below = WindowBelow(*this);
+        if (opens && opensCentred_ && below)
+            setGeometry(QStyle::alignedRect(Qt::LeftToRight, Qt::AlignCenter, size(), below->geometry()));
         KeepOnScreen(*this, wasKept);
         create(); // Qt names the opener then, hidden or not
-        windowHandle()->setTransientParent(WindowBelow(*this));
+        windowHandle()->setTransientParent(below ? below->windowHandle() : nullptr);
     } else if (!visible && isVisible()) {
         KeepPlacement();
     }

@@ -58,6 +58,9 @@ protected:
     QPushButton* MakeOk(const QString& text = QStringLiteral("OK"));
     QPushButton* MakeCancel(const QString& text = QStringLiteral("Anuluj"));
 
+    // Of its placement only the size is remembered. Hidden for a while, it comes back where it was.
+    void OpenCentred() { opensCentred_ = true; }
+
     qv::Binder& Fields() { return fields_; }
 
     bool event(QEvent* event) override;
@@ -76,4 +79,5 @@ private:
     qv::Binder fields_;
     int helpPage_ = 0;
     bool isLeaving_ = false;
+    bool opensCentred_ = false;
 };

@@ -15,7 +15,7 @@
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 #include <map>
 #include <set>
 
@@ -91,23 +91,33 @@ TEST_F(DemoJobTest, PartsOfAParcelHaveNothingThatBelongsToTheWhole)
     EXPECT_EQ(part.ValueOf("IDD"), "");
     EXPECT_EQ(part.ValueOf("POW"), "");
     EXPECT_EQ(part.ValueOf("NKW"), whole.ValueOf("NKW"));
+}
 
-    qv::ObjectEdit edit(database);
-    edit.BeginNew(part);
-    qv::AttributeForm form(edit);
-    form.Build(CAttributeConfigInterface(*job.codeRegister, "none.ini"), true);
-    const auto type = [&](std::string_view field, std::string_view text) {
-        const auto row = std::ranges::find_if(
-            form.Rows(), [&](const qv::FormRow& one) { return one.IsValue() && one.field->name == field; });
-        EXPECT_FALSE(form.Set(static_cast<std::size_t>(row - form.Rows().begin()), text).IsError());
-    };
-    type("_number", "48/1");
-    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0001.48/1");
-    type("_number", "48/2"); // the first was a slip
-    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0001.48/2");
-    type("IDD", "029902_2.0002.7"); // what the user typed himself stays
-    type("_number", "48/3");
-    EXPECT_EQ(edit.Object().ValueOf("IDD"), "029902_2.0002.7");
+TEST_F(DemoJobTest, NoTwoParcelsHaveOneIdentifierAfterADivision)
+{
+    ASSERT_TRUE(job.complete);
+    CGDatabase& database = *job.database;
+    const CODESTC& parcels = *job.codeRegister->GetCodeByName("GESDZI");
+    const std::vector<OBJHANDLE> before(database.GetObjectsOfCode(parcels).begin(),
+                                        database.GetObjectsOfCode(parcels).end());
+    // One goes by the identifier that a part would get: its number was changed since.
+    MapObject renumbered = *database.GetLiveObject(before[1]);
+    SetAttrValue(database, renumbered, "_number", "900");
+    SetAttrValue(database, renumbered, "IDD", "029902_2.0001.901/3");
+    ASSERT_FALSE(database.CommitObjectChange(renumbered).IsError());
+    const MapObject whole = *database.GetLiveObject(before[0]);
+    std::vector<MapObject> parts;
+    for (const auto& [number, typed] :
+         {std::pair("901/1", ""), {"901/1", ""}, {"901/2", "029902_2.0001.901/4"}, {"901/3", ""}, {"901/4", ""}}) {
+        parts.push_back(qv::MakeDividedPart(database, whole, whole.Parts().visible));
+        SetAttrValue(database, parts.back(), "_number", number);
+        SetAttrValue(database, parts.back(), "IDD", typed);
+    }
+    ASSERT_FALSE(qv::StoreDivision(database, whole.handle, false, parts).IsError());
+    std::vector<std::string_view> identifiers;
+    for (const OBJHANDLE part : database.GetObjectsOfCode(parcels).subspan(before.size()))
+        identifiers.push_back(database.GetLiveObject(part)->ValueOf("IDD"));
+    EXPECT_THAT(identifiers, testing::ElementsAre("029902_2.0001.901/1", "", "029902_2.0001.901/4", "", ""));
 }
 
 TEST_F(DemoJobTest, AParcelThatCopiesAnotherOneKeepsItsOwnIdentifier)

@@ -1,4 +1,5 @@
 #include "../attributes/attributesfixture.h"
+#include "core/editing/attributeform.h"
 #include "core/editing/newobject.h"
 #include "core/editing/removal.h"
 #include "qvcommon/files/textfile.h"
@@ -55,6 +56,40 @@ TEST_F(AttributesTest, EachPointOfASeriesIsOfThePrecinctWhereItLies)
         precincts.emplace_back(before.ValueOf("_s.Obręb.n"_pl));
     }
     EXPECT_THAT(precincts, ElementsAre("0002", "0001", "0002"));
+}
+
+// What was typed for one point holds for those that follow, also when it says the same as the job.
+TEST_F(AttributesTest, OnlyATypedPrecinctGoesOnInASeries)
+{
+    const CAttributeConfigInterface config(*codes, "none.ini");
+    JobData job;
+    job.cadastralUnit = "1";
+    job.cadastralPrecinct = "0001";
+    database.SetJob(job);
+    const auto enter = [&](qv::PointSeries& series, std::string_view typed) {
+        qv::ObjectEdit record(database);
+        record.BeginNew(qv::WithJobData(database, series.Next(database, Code("MARK"))));
+        qv::AttributeForm form(record);
+        form.Build(config, true);
+        const auto precinct =
+            std::ranges::find(form.Rows(), "_s.Obręb.n"_pl, [](const qv::FormRow& row) { return row.field->name; });
+        if (!typed.empty() && form.Set(static_cast<std::size_t>(precinct - form.Rows().begin()), typed).IsError())
+            ADD_FAILURE() << typed;
+        series.GoOnFrom(record);
+        return std::string(record.Object().ValueOf("_s.Jednostka_ewidencyjna.n")) + "." +
+               std::string(record.Object().ValueOf("_s.Obręb.n"_pl));
+    };
+    for (const auto& [typed, third] : {std::pair("0007", "1.0007"), {"0001", "1.0001"}, {"", "2.0002"}}) {
+        database.SetJob(job);
+        qv::PointSeries series;
+        enter(series, typed);
+        enter(series, {});
+        JobData next = job; // "Bieżąca systematyka" within the series
+        next.cadastralUnit = "2";
+        next.cadastralPrecinct = "0002";
+        database.SetJob(next);
+        EXPECT_EQ(enter(series, {}), third) << typed;
+    }
 }
 
 TEST_F(AttributesTest, PointsGoWithTheirLineUnlessOthersNeedThem)

@@ -1,7 +1,6 @@
 #include "../database/databasefixture.h"
 #include "../database/vertextext.h"
 #include "core/database/geometry.h"
-#include "core/editing/boundarypoints.h"
 #include "core/editing/objectdivision.h"
 #include "core/editing/objectedit.h"
 #include "qvcommon/text/numbers.h"
@@ -138,6 +137,8 @@ TEST_F(ObjectDivisionTest, PointsThatDoNotFitAreRefused)
           Case{WithHole, {{0, 0}, {0, 100}}, "kolejno"}, Case{WithHole, {{0, 0}, {20, 10}, {20, 10}}, "Powt"},
           Case{WithHole, {{0, 0}, {20, 10}, {30, 30}, {20, 10}}, "wybrany punkt"},
           Case{WithHole, {{0, 0}, {40, 40}, {30, 50}, {40, 60}}, "wybrany punkt"},
+          Case{WithHole, {{0, 0}, {40, 40}, {40, 60}, {0, 0}}, "wybrany punkt"},
+          Case{WithHole, {{40, 40}, {20, 45}, {20, 55}, {40, 40}}, "wybrany punkt"},
           Case{WithHole, {{0, 0}, {-20, 50}}, "poza obszarem"}, Case{"0+ 8 1 2 3 0", {{0, 0}, {0, 100}}, "po granicy"},
           Case{"0+( 1 2 3 0", {{0, 100}}, "uk"}, Case{WithArc, {{24.19, 25}}, "uk"},
           Case{WithArc, {{5, 0}, {65, 100}}, "krzy"}}) {
@@ -231,45 +232,15 @@ TEST_F(ObjectDivisionTest, APartKeepsTheCornersThatItGotInItsRecord)
     EXPECT_THAT(areas, testing::UnorderedElementsAre(5000, 5250));
 }
 
-TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsOnArcsAreFound)
+TEST_F(ObjectDivisionTest, ALineThatEndsWhereItBeganCutsOutAPiece)
 {
-    const auto area = [&](std::initializer_list<OBJHANDLE> corners) { // the first three hold an arc
-        MapObject made(Code("PARCEL"));
-        for (const OBJHANDLE corner : corners)
-            made.EditParts().visible.push_back({corner.Index(), {}});
-        made.EditParts().visible.front().flags = VertexFlag::OuterContour | VertexFlag::ArcStart;
-        made.EditParts().visible.push_back({corners.begin()->Index(), {}});
-        return database.AddObject(std::move(made));
-    };
-    const OBJHANDLE from = AddCorner(1000, 1000), middle = AddCorner(950, 1050), to = AddCorner(1000, 1100);
-    const OBJHANDLE divided = area({from, middle, to, AddCorner(1100, 1050)});
-    const OBJHANDLE beside = area({from, middle, to, AddCorner(900, 1050)});
-    MapObject part = Get(divided);
-    part.EditParts().visible[1].point = AddCorner(1000 - 30, 1010).Index(); // on the circle about (1000, 1050)
-    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, Get(divided), {part}), ElementsAre(beside));
-}
-
-TEST_F(ObjectDivisionTest, NeighboursThatLackNewPointsAreFound)
-{
-    const OBJHANDLE above = Begin("PARCEL", "0+ 1 2 3 0").GetDivided();
-    AddCorner(-50, 0);   // 8
-    AddCorner(-50, 100); // 9
-    ObjectDivision division = Begin("PARCEL", "0+ 1 9 8 0");
-    // A fence that only crosses the boundary is no neighbour, nor is one that ends at the new point.
-    AddCorner(-10, 50); // 10
-    AddCorner(10, 50);  // 11
-    Begin("FENCE", "10 11");
-    ASSERT_EQ(Draw(division, {{0, 30}, {-50, 30}}), "");
+    ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0 4- 5 6 7 4");
+    ASSERT_EQ(Draw(division, {{0, 50}, {30, 30}, {70, 30}, {70, 70}, {30, 70}, {0, 50}}), ""); // round the hole
     ASSERT_FALSE(division.Cut().IsError());
-    const MapObject divided = Get(division.GetDivided());
-    const std::vector<MapObject> parts = Parts(division);
-    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, divided, parts), ElementsAre(above));
-    const OBJHANDLE added = database.AddVertexPoint({0, 30});
-    ASSERT_FALSE(qv::ChangeBoundary(database, std::array{above}, [&](const MapObject& object) {
-                     return qv::PutPointsBetween(database, object, OBJHANDLE(ObjectKind::Point, 0),
-                                                 OBJHANDLE(ObjectKind::Point, 1), std::array{added});
-                 }).IsError());
-    EXPECT_THAT(qv::FindNeighboursWithoutNewPoints(database, divided, parts), testing::IsEmpty());
+    EXPECT_THAT(Areas(division), ElementsAre(1800, 7800));
+    // A line through the rest meets the piece as it would meet any hole.
+    ASSERT_EQ(Draw(division, {{30, 30}, {0, 30}}), "");
+    EXPECT_FALSE(division.IsLineComplete());
 }
 
 TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)
@@ -285,6 +256,12 @@ TEST_F(ObjectDivisionTest, RandomCutsKeepTheWholeArea)
     int cuts = 0;
     for (int round = 0; round < 60; ++round) {
         ObjectDivision division = Begin("PARCEL", "0+ 1 2 3 0 4- 5 6 7 4");
+        for (const std::initializer_list<CQvPoint2> piece :
+             {std::initializer_list<CQvPoint2>{{0, 0}, {5, 20}, {20, 5}, {0, 0}},
+              {{100, 50}, {80, 45}, {80, 55}, {100, 50}}}) {
+            ASSERT_EQ(Draw(division, piece), "");
+            ASSERT_FALSE(division.Cut().IsError());
+        }
         for (int i = 0; i < 4; ++i) {
             const std::size_t side = random() % 4;
             const bool isTaken = Draw(division, {edgePoint(side), edgePoint((side + 1 + random() % 3) % 4)}).empty();

@@ -3,7 +3,6 @@
 #include "../exchange/jobfixture.h"
 #include "core/attributes/attributes.h"
 #include "core/database/geometry.h"
-#include "core/editing/attributeform.h"
 #include "core/editing/vertexedit.h"
 #include "core/editing/vertexlists.h"
 #include "qvcommon/geometry/vectors.h"
@@ -298,66 +297,28 @@ TEST_F(VertexEditTest, LettersTellVerticesApart)
     EXPECT_EQ(VertexEdgeFlagsName({}, true), "O");
 }
 
-// "POW" is what the land register says, "_area" what the program computes.
-TEST_F(JobTest, AddressesFollowTheStreetThatIsJoinedToAnother)
-{
-    const OBJHANDLE middle = AddCorner(5700000, 6500100);
-    const OBJHANDLE kept = database.AddObject(Shape("GELULI", {AddCorner(5700000, 6500000), middle}));
-    const OBJHANDLE joined = database.AddObject(Shape("GELULI", {middle, AddCorner(5700000, 6500200)}));
-    MapObject address(*codes->GetCodeByName("GEPADR"), {5700010, 6500150});
-    address.EditParts().relations = {{codes->GetRelation("Adresy przy ulicy"), joined, true}};
-    const OBJHANDLE house = database.AddObject(address);
-    qv::ObjectEdit edit(database);
-    ASSERT_TRUE(edit.Begin(kept));
-    VertexEdit vertices(edit);
-    ASSERT_TRUE(vertices.Join(*database.GetLiveObject(joined)));
-    const auto stored = edit.Commit();
-    ASSERT_FALSE(stored.IsError()) << stored.error.GetMessage();
-    const PartList<OBJRELSTC> streets = database.GetLiveObject(house)->Parts().relations;
-    ASSERT_EQ(streets.size(), 1U);
-    EXPECT_EQ(streets[0].other, kept);
-}
-
-TEST_F(JobTest, AJoinedParcelHasWhatStandsOnBothAndNoEnteredAreaButATypedOne)
+TEST_F(JobTest, AJoinedParcelGetsTheOutlineAndNothingElse)
 {
     std::vector<OBJHANDLE> corners;
     for (int i = 0; i < 6; ++i)
         corners.push_back(AddCorner(5700000 + i % 2 * 20, 6500000 + i / 2 * 30));
-    const auto parcel = [&](int first) {
-        const auto at = [&](int i) { return corners[std::size_t(first + i)]; };
-        MapObject made = Shape("GESDZI", {at(0), at(1), at(3), at(2), at(0)});
-        Set(made, "_number", std::to_string(first));
+    const auto parcel = [&](std::size_t first) {
+        MapObject made = Shape(
+            "GESDZI", {corners[first], corners[first + 1], corners[first + 3], corners[first + 2], corners[first]});
         Set(made, "POW", "600");
         return database.AddObject(qv::Normalized(database, made));
     };
     const OBJHANDLE one = parcel(0), other = parcel(2);
     MapObject building = Shape("GESBUD", {corners[4], corners[5], corners[3], corners[4]});
     building.EditParts().relations = {{codes->GetRelation("Budynki na działkach"_pl), other, true}};
-    const OBJHANDLE built = database.AddObject(qv::Normalized(database, building));
-    const auto stands = [&](const MapObject& object) {
-        return std::ranges::count(object.Parts().relations, built, &OBJRELSTC::other) > 0;
-    };
-    ASSERT_TRUE(stands(*database.GetLiveObject(other)));
-    for (const bool isTyped : {false, true}) {
-        qv::ObjectEdit edit(database);
-        ASSERT_TRUE(edit.Begin(one));
-        VertexEdit vertices(edit);
-        qv::AttributeForm form(edit);
-        form.Build(CAttributeConfigInterface(*codes, "none.ini"), true);
-        const auto row = std::ranges::find_if(
-            form.Rows(), [](const qv::FormRow& one) { return one.IsValue() && one.field->name == "POW"; });
-        for (const char* text : {"0.06", isTyped ? "0.1234" : "0.06"}) // he may only have looked at it
-            ASSERT_FALSE(form.Set(std::size_t(row - form.Rows().begin()), text).IsError());
-        const auto area = [&] { return edit.Object().ValueOf("POW"); };
-        ASSERT_TRUE(vertices.Join(*database.GetLiveObject(other)));
-        EXPECT_EQ(area(), isTyped ? "1234" : "");
-        EXPECT_EQ(edit.Object().ValueOf("_number"), "0");
-        EXPECT_TRUE(stands(edit.Object()));
-        ASSERT_TRUE(vertices.Undo());
-        EXPECT_FALSE(stands(edit.Object()));
-        EXPECT_EQ(area(), isTyped ? "1234" : "600");
-        ASSERT_TRUE(vertices.Redo());
-        EXPECT_EQ(area(), isTyped ? "1234" : "");
-        EXPECT_TRUE(stands(edit.Object()));
-    }
+    database.AddObject(qv::Normalized(database, building));
+    qv::ObjectEdit edit(database);
+    ASSERT_TRUE(edit.Begin(one));
+    ASSERT_TRUE(VertexEdit(edit).Join(*database.GetLiveObject(other)));
+    ASSERT_FALSE(edit.Commit().error.IsError());
+    const MapObject& joined = *database.GetLiveObject(one);
+    EXPECT_EQ(GetObjectArea(database, joined).value, 1200);
+    EXPECT_EQ(joined.ValueOf("POW"), "600");
+    EXPECT_TRUE(joined.Parts().relations.empty());
+    EXPECT_EQ(database.GetLiveObject(other)->Parts().relations.size(), 1U);
 }

@@ -120,7 +120,6 @@ TEST_F(NumbersOfPoints, CountInThePrecinctInWhichTheyLie)
     for (const CQvPoint2 corner : {CQvPoint2{0, 0}, {0, 100}, {100, 100}, {100, 0}, {0, 0}})
         parcel.EditParts().visible.push_back(
             {database.AddVertexPoint({5700000 + corner.x, 6500000 + corner.y}).Index(), {}});
-    MapObject inside = parcel;
     SetAttrValue(database, parcel, "_s.Obręb.n"_pl, "0003");
     ASSERT_TRUE(database.AddObject(parcel));
     qv::Observations records{Point("GEPPGD", "1", "5700050", "6500050"), Point("GEPPGD", "2", "5700050", "6500150"),
@@ -132,13 +131,6 @@ TEST_F(NumbersOfPoints, CountInThePrecinctInWhichTheyLie)
     EXPECT_EQ(precinctOf("1"), "0003");
     EXPECT_EQ(precinctOf("2"), "0001") << "the map says nothing there";
     EXPECT_EQ(precinctOf("3"), "0003") << "rounded off the parcel's boundary";
-
-    // A parcel gets its values before its outline is drawn.
-    SetAttrValue(database, inside, "_s.Jednostka_ewidencyjna.n", "029902_2");
-    SetAttrValue(database, inside, "_s.Obręb.n"_pl, "0001");
-    SetAttrValue(database, inside, "_number", "7");
-    SetAttrValue(database, inside, "IDD", "029902_2.0001.7");
-    EXPECT_EQ(qv::InPrecinctOfPlace(database, inside).ValueOf("IDD"), "029902_2.0003.7");
 }
 
 TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)

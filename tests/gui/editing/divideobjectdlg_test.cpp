@@ -22,28 +22,6 @@ protected:
         Click(0, 20);
         Click(40, 20);
     }
-    // `boxes` keeps what the last one said.
-    void StoreTwoParts()
-    {
-        for (const char* number : {"7001/1", "7001/2"}) {
-            CRecordDlg* record = Record();
-            ASSERT_TRUE(record);
-            boxes.answer = QvButton::Ok;
-            boxes.texts.clear();
-            Number(*record, number);
-            record->accept();
-            QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        }
-    }
-    void AddNeighbour()
-    {
-        MapObject neighbour(*database().GetLiveObject(parcel)->code);
-        for (const CQvPoint2 place : {CQvPoint2{0, 0}, {0, 40}, {-40, 40}, {-40, 0}, {0, 0}})
-            neighbour.EditParts().visible.push_back(
-                {database().AddVertexPoint({origin.x + place.x, origin.y + place.y}).Index(), {}});
-        SetAttrValue(database(), neighbour, "_number", "7002");
-        database().AddObject(qv::Normalized(database(), neighbour));
-    }
 };
 
 } // namespace
@@ -51,12 +29,21 @@ protected:
 TEST_F(Division, LeavesNothingBehindWhenItIsGivenUp)
 {
     const std::size_t points = CountPoints(), parcels = CountParcels();
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(20, 20);
-    Click(0, 20);
+    const std::function<void()> ends[] = {
+        [this] { QTest::keyClick(&program.View(), Qt::Key_Escape); },
+        [this] { program.View().Commands().Push({.mode = qv::ViewMode::FreePoint}); }, // another window asks
+    };
+    for (const auto& end : ends) {
+        program.Frame().Commands().Run(Command::DivideObject);
+        Click(20, 20);
+        for (const double north : {0, 6, 12, 18, 24, 30})
+            Click(north, 20);
+        end();
+        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
+        EXPECT_THAT(boxes.texts, testing::IsEmpty());
+    }
     QTest::keyClick(&program.View(), Qt::Key_Escape);
-    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 
     DrawLine();
     CRecordDlg* record = Record();
@@ -101,41 +88,6 @@ TEST_F(Division, AsksOnWhenTheLineWasTyped)
     EXPECT_EQ(questions, 2);
     EXPECT_TRUE(Record());
     EXPECT_TRUE(QTest::qWaitFor([&] { return !window; }));
-}
-
-TEST_F(Division, WaitsWhileAnotherWindowAsksOnTheMap)
-{
-    boxes.answer = QvButton::No;
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(20, 20);
-    Click(0, 20);
-    auto* goOn = program.Frame().findChild<QPushButton*>(u"goOn"_s);
-    const std::function<void()> others[] = {
-        [this] { program.View().Commands().Push({.mode = qv::ViewMode::FreePoint}); },
-        [this] { program.View().WaitForClick({}, &program.View(), [] {}); },
-    };
-    for (const auto& ask : others) {
-        ask();
-        ASSERT_TRUE(goOn->isVisible());
-        QTest::keyClick(&program.View(), Qt::Key_Escape);
-        goOn->click();
-        EXPECT_FALSE(goOn->isVisible());
-    }
-    Click(40, 20);
-    EXPECT_TRUE(Record()) << "the line goes on where it was";
-}
-
-TEST_F(Division, EscapeAsksBeforeALongLineGoes)
-{
-    boxes.answer = QvButton::No;
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(20, 20);
-    for (const double north : {0, 6, 12, 18, 24, 30})
-        Click(north, 20);
-    QTest::keyClick(&program.View(), Qt::Key_Escape);
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Porzucić")));
-    Click(40, 20);
-    EXPECT_TRUE(Record()) << "the line goes on";
 }
 
 TEST_F(Division, EndsWithTheObject)
@@ -200,21 +152,22 @@ TEST_F(Division, PutsItsPartsInPlaceOfTheObject)
     program.Document().Register().ResetCodeRights(true);
     const std::size_t parcels = CountParcels();
     DrawLine();
-    int refused = 0;
-    for (const char* number : {"7001/1", "7001/1", "7001/2"}) {
+    EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>()->isVisible());
+    // The second part gets the number of the first: back to the number at first, then he means it.
+    for (const QvButton answer : {QvButton::Ok, QvButton::Cancel, QvButton::Ok}) {
         CRecordDlg* record = Record();
         ASSERT_TRUE(record);
-        if (!boxes.texts.empty() && boxes.texts.back().find("Inna część") != std::string::npos) {
-            ++refused;
-            EXPECT_TRUE(record->findChild<QWidget*>(u"_number"_s)->isAncestorOf(record->focusWidget()));
-        }
-        boxes.answer = QvButton::Ok;
+        boxes.answer = answer;
         boxes.texts.clear();
-        Number(*record, number);
+        Number(*record, "7001/1");
         record->accept();
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+        if (answer == QvButton::Cancel) {
+            EXPECT_EQ(Record(), record);
+            EXPECT_TRUE(record->findChild<QWidget*>(u"_number"_s)->isAncestorOf(record->focusWidget()));
+        }
     }
-    EXPECT_EQ(refused, 1);
+    EXPECT_THAT(boxes.texts, testing::ElementsAre("Istnieje już obiekt o tym numerze."));
     EXPECT_EQ(CountParcels(), parcels + 2) << testing::PrintToString(boxes.texts);
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
@@ -241,59 +194,6 @@ TEST_F(Division, LeavesAnObjectThatMayNotBeRemoved)
     }
     EXPECT_TRUE(database().GetLiveObject(parcel)->active);
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
-}
-
-TEST_F(Division, LeavesTheBoundaryAloneOnWhichAFenceIsDivided)
-{
-    program.Document().Register().ResetCodeRights(true);
-    const CODESTC& code = *program.Document().Register().GetCodeByName("BOLOGT");
-    MapObject fence(code);
-    const std::span<const VERTSTC> corners = database().GetLiveObject(parcel)->Parts().visible;
-    fence.EditParts().visible = {{database().AddVertexPoint({origin.x, origin.y - 8}).Index(), {}},
-                                 {corners[0].point, {}},
-                                 {corners[1].point, {}}};
-    database().AddObject(qv::Normalized(database(), fence));
-    const std::size_t fences = database().GetObjectsOfCode(code).size();
-    boxes.answer = QvButton::No; // the divided fence stays
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(0, -5);
-    Click(0, 20);
-    boxes.answer = QvButton::Ok;
-    for (int part = 0; part < 2; ++part) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
-        boxes.texts.clear();
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-    EXPECT_EQ(database().GetObjectsOfCode(code).size(), fences + 2);
-    EXPECT_THAT(boxes.texts, testing::Not(testing::Contains(testing::HasSubstr("Podział zapisano"))));
-}
-
-// Whoever divides one of two neighbours hears that the other one lacks the new corner.
-TEST_F(Division, NamesNeighboursWithoutTheNewPoints)
-{
-    program.Document().Register().ResetCodeRights(true);
-    AddNeighbour();
-    DrawLine();
-    StoreTwoParts();
-    ASSERT_FALSE(boxes.texts.empty());
-    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("7002"), testing::HasSubstr("Dodaj punkty"),
-                                                   testing::HasSubstr("bez punktu granicznego")));
-}
-
-// A corner that "Dodaj punkty" has put on the side is no boundary point either.
-TEST_F(Division, NamesCornersWithoutPointsThatStoodBefore)
-{
-    program.Document().Register().ResetCodeRights(true);
-    boxes.answer = QvButton::No;
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(20, 10);
-    Click(0, 0);
-    Click(40, 40);
-    StoreTwoParts();
-    ASSERT_FALSE(boxes.texts.empty());
-    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("bez punktu granicznego"));
 }
 
 TEST_F(Division, AsksBeforeFilledInPartsGo)
@@ -326,59 +226,12 @@ TEST_F(Division, AsksBeforeFilledInPartsGo)
     };
     giveUp(next(), QvButton::No);
     ASSERT_TRUE(next()) << "the part comes again";
-    giveUp(program.Frame().findChild<CDivideObjectDlg*>(), QvButton::Yes);
+    giveUp(next(), QvButton::Yes);
     EXPECT_FALSE(next());
     EXPECT_FALSE(program.Frame().findChild<CDivideObjectDlg*>());
 }
 
-TEST_F(Division, AsksForNoBoundaryPointsWhereUsesOfLandMeet)
-{
-    program.Document().Register().ResetCodeRights(true);
-    AddNeighbour();
-    MapObject use(*program.Document().Register().GetCodeByName("GESKLU"));
-    use.EditParts().visible = database().GetLiveObject(parcel)->Parts().visible;
-    SetAttrValue(database(), use, "SPU.n", "Bp");
-    database().AddObject(qv::Normalized(database(), use));
-    ASSERT_FALSE(database().EraseObject(parcel).IsError());
-    DrawLine();
-    for (int part = 0; part < 2; ++part) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record);
-        boxes.answer = QvButton::Ok;
-        boxes.texts.clear();
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-    ASSERT_FALSE(boxes.texts.empty());
-    EXPECT_THAT(boxes.texts.back(), testing::AllOf(testing::HasSubstr("Podział zapisano"),
-                                                   testing::Not(testing::HasSubstr("punktu granicznego"))));
-}
-
-TEST_F(Division, AsksForNoBoundaryPointsInTheWallsOfABuilding)
-{
-    program.Document().Register().ResetCodeRights(true);
-    const CODESTC& code = *program.Document().Register().GetCodeByName("GESBUD");
-    MapObject house(code);
-    house.EditParts().visible = database().GetLiveObject(parcel)->Parts().visible;
-    SetAttrValue(database(), house, "RFB", "m");
-    database().AddObject(qv::Normalized(database(), house));
-    ASSERT_FALSE(database().EraseObject(parcel).IsError());
-    const std::size_t before = database().GetObjectsOfCode(code).size();
-    DrawLine();
-    boxes.texts.clear();
-    boxes.answer = QvButton::Ok;
-    for (int part = 0; part < 2; ++part) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record);
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-    EXPECT_EQ(database().GetObjectsOfCode(code).size(), before + 2);
-    EXPECT_THAT(boxes.texts, testing::Each(testing::Not(testing::HasSubstr("punktu granicznego"))));
-}
-
-// What was typed for the first part of a soil contour is no proposal for the second one.
-TEST_F(Division, OffersWhatTheDividedObjectSaysWhereItIsNoParcel)
+TEST_F(Division, BeginsEachPartWithWhatWasConfirmedForTheOneBefore)
 {
     program.Document().Register().ResetCodeRights(true);
     MapObject soil(*program.Document().Register().GetCodeByName("GESKKL"));
@@ -395,40 +248,5 @@ TEST_F(Division, OffersWhatTheDividedObjectSaysWhereItIsNoParcel)
     record->accept();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     ASSERT_TRUE(Record()) << testing::PrintToString(boxes.texts);
-    EXPECT_EQ(Record()->Edit().Object().ValueOf("KLU.n"), "IV");
-}
-
-TEST_F(Division, TellsOfTheAddressesOfAPartThatGotAnotherName)
-{
-    const CGCodeRegister& codes = program.Document().Register();
-    program.Document().Register().ResetCodeRights(true);
-    const CCityStreetsDictionary& town = database().GetJob().addresses.front();
-    const auto setStreet = [&](MapObject& object, const std::string& name) {
-        SetAttrValue(database(), object, "MJS.n", town.city);
-        SetAttrValue(database(), object, "ULI.n", name);
-    };
-    MapObject street(*codes.GetCodeByName("GELULI"));
-    for (const double east : {0, 40}) {
-        MapObject address(*codes.GetCodeByName("GEPADR"), {origin.x + 48, origin.y + east});
-        setStreet(address, town.streets[0]);
-        street.EditParts().visible.push_back({database().AddVertexPoint({origin.x + 45, origin.y + east}).Index(), {}});
-        street.EditParts().relations.push_back(
-            {codes.GetRelation("Adresy przy ulicy"), database().AddObject(address), false});
-    }
-    setStreet(street, town.streets[0]);
-    database().AddObject(street);
-    boxes.whenAsked = [](const std::string& text) {
-        return text.starts_with("Dzielony") ? QvButton::Yes : text.starts_with("Adresy") ? QvButton::No : QvButton::Ok;
-    };
-    program.Frame().Commands().Run(Command::DivideObject);
-    Click(45, 20); // its name: nothing else of it is drawn
-    Click(45, 20);
-    for (const std::size_t name : {0, 1}) {
-        CRecordDlg* record = Record();
-        ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
-        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& part) { setStreet(part, town.streets[name]); });
-        record->accept();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
-    EXPECT_THAT(boxes.texts, testing::Contains(testing::HasSubstr("mają inną nazwę: 1")));
+    EXPECT_EQ(Record()->Edit().Object().ValueOf("KLU.n"), "III");
 }

@@ -1,11 +1,13 @@
 // The record of an object, as the surveyor uses it.
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
+#include "core/database/geometry.h"
 #include "gui/editing/record/attributefields.h"
 #include "gui/editing/record/objectattributesuserconfigdlg.h"
 #include "gui/editing/record/recordattributesdlg.h"
 #include "gui/editing/record/recorddlg.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/test/windows.h"
@@ -15,6 +17,7 @@
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTest>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 using qv::RecordMode;
@@ -131,12 +134,119 @@ TEST_F(Record, TabLeadsFromValueToValuePastTheButtonsBesideThem)
 }
 
 // A point that got vertices there could not be saved any more.
-TEST_F(Record, TheKeyboardFindsNoVerticesOfAPoint)
+TEST_F(Record, NothingLeadsToVerticesOfAPoint)
 {
     CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
     auto* tabs = record->findChild<QTabWidget*>();
     QTest::keyClick(tabs, Qt::Key_Tab, Qt::ControlModifier);
     EXPECT_EQ(tabs->tabText(tabs->currentIndex()), u"Relacje"_s);
+    record->LookAt(database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESBUD")).front());
+    tabs->setCurrentIndex(1);
+    EXPECT_EQ(tabs->tabText(tabs->currentIndex()), u"Geometria"_s);
+    record->LookAt(point);
+    EXPECT_EQ(tabs->tabText(tabs->currentIndex()), u"Atrybuty"_s);
+}
+
+// The keyboard begins where a value is missing: one that is there is replaced by no stray key, and stored by no Enter.
+TEST_F(Record, KeysChangeOnlyTheFieldThatHeChose)
+{
+    const OBJHANDLE parcel =
+        database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front();
+    const std::string number(Get(parcel).ValueOf("_number"));
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = parcel});
+    record->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(record));
+    QTest::keyClicks(record->focusWidget(), u"7"_s);
+    QTest::keyClick(record->focusWidget(), Qt::Key_Return);
+    EXPECT_TRUE(record->isVisible());
+    EXPECT_EQ(Field(*record, u"_number"_s).GetText(), number);
+    record->reject();
+
+    record = Open({.mode = RecordMode::Enter, .prepared = MapObject(*Get(point).code)});
+    record->activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(record));
+    QTest::keyClicks(record->focusWidget(), u"7"_s);
+    QTest::keyClick(record->focusWidget(), Qt::Key_Return);
+    EXPECT_EQ(Field(*record, u"_number"_s).GetText(), "7");
+    EXPECT_THAT(boxes.texts, IsEmpty());
+    EXPECT_THAT(stored, IsEmpty());
+}
+
+// Two parcels in a row, each drawn first.
+TEST_F(Record, StaysOnItsPageForTheNextObject)
+{
+    CRecordDlg* record = Open(
+        {.mode = RecordMode::Enter, .prepared = MapObject(*program.Document().Register().GetCodeByName("BOLOGT"))});
+    auto* tabs = record->findChild<QTabWidget*>();
+    tabs->setCurrentIndex(1);
+    boxes.answer = QvButton::Ok;
+    for (const double north : {0.0, 5.0}) {
+        const OBJHANDLE from = database().AddVertexPoint({5701000 + north, 6498100}),
+                        to = database().AddVertexPoint({5701000 + north, 6498105});
+        record->Edit().Change(qv::EditedPart::Vertices, [&](MapObject& line) {
+            line.EditParts().visible = {{from.Index(), {}}, {to.Index(), {}}};
+        });
+        Ok(*record).click();
+        EXPECT_EQ(tabs->currentIndex(), 1);
+    }
+    EXPECT_EQ(stored.size(), 2U) << testing::PrintToString(boxes.texts);
+}
+
+TEST_F(Record, KeepsATypedPrecinct)
+{
+    const OBJHANDLE parcel =
+        database().GetObjectsOfCode(*program.Document().Register().GetCodeByName("GESDZI")).front();
+    const std::string there(Get(parcel).ValueOf("_s.Obręb.n"_pl));
+    JobData job = database().GetJob();
+    job.cadastralPrecinct = "0009";
+    database().SetJob(job);
+    boxes.answer = QvButton::Ok;
+    CRecordDlg* record = Open({.mode = RecordMode::Enter,
+                               .prepared = MapObject(*program.Document().Register().GetCodeByName("GEPPGD"))});
+    for (const bool isTyped : {false, true}) {
+        if (isTyped)
+            Type(*record, u"_s.Obręb.n"_s, u"0009"_s);
+        record->Edit().Change(qv::EditedPart::Values, [&](MapObject& copy) {
+            copy.position = GetLabelPoint(database(), Get(parcel)).position;
+            copy.position.x += isTyped;
+        });
+        Ok(*record).click();
+        ASSERT_FALSE(stored.empty()) << testing::PrintToString(boxes.texts);
+        EXPECT_EQ(Get(stored.back()).ValueOf("_s.Obręb.n"_pl), isTyped ? "0009" : there);
+    }
+    EXPECT_EQ(stored.size(), 2U);
+}
+
+// A required value may be missing while the form is chosen.
+TEST_F(Record, ConfiguresItsFieldsBeforeTheyAreFilled)
+{
+    CRecordDlg* record = Open(
+        {.mode = RecordMode::Enter, .prepared = MapObject(*program.Document().Register().GetCodeByName("GESDZI"))});
+    Type(*record, u"NKW"_s, u"WZ1W/00040001/5"_s);
+    int opened = 0;
+    QTimer::singleShot(0, record, [&] {
+        for (auto* window : record->findChildren<CObjectAttributesUserConfigDlg*>()) {
+            ++opened;
+            window->accept();
+        }
+    });
+    record->findChild<QPushButton*>(u"configure"_s)->click();
+    EXPECT_EQ(opened, 1);
+    EXPECT_EQ(record->Edit().Object().ValueOf("NKW"), "WZ1W/00040001/5");
+}
+
+TEST_F(Record, OpensCentredInTheSizeOfTheLastOne)
+{
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = point});
+    record->setGeometry(5, 7, 700, 600);
+    record->reject();
+    record = Open({.mode = RecordMode::Edit, .object = point});
+    EXPECT_EQ(record->size(), QSize(700, 600));
+    EXPECT_LT((record->geometry().center() - program.Frame().geometry().center()).manhattanLength(), 5);
+    record->move(30, 40);
+    record->findChild<CRecordAttributesDlg*>()->findChild<QPushButton*>(u"pick"_s)->click();
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_EQ(record->pos(), QPoint(30, 40)) << "back from the map";
 }
 
 TEST_F(Record, StoresWhatWasTypedOrLeadsToWhatIsWrong)
@@ -471,10 +581,8 @@ TEST_F(Record, ACopiedStreetThatStaysKeepsItsAddresses)
     record->reject();
     FinishDeletions();
 
-    // If the old one goes, its addresses go along, and still name it.
-    boxes.texts.clear();
+    // If the old one goes, its addresses go along.
     Ok(*copy(QvButton::Yes)).click();
     ASSERT_EQ(stored.size(), 1U) << testing::PrintToString(boxes.texts);
     EXPECT_EQ(Get(house).Parts().relations.size(), 1U);
-    EXPECT_THAT(boxes.texts, testing::Contains(HasSubstr("mają inną nazwę: 1")));
 }

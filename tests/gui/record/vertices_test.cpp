@@ -112,10 +112,7 @@ TEST_F(RecordVertices, AreDrawnOnTheMapAndMarkedInTheList)
     EXPECT_EQ(list->GetSelected(), std::vector<int>{2});
 
     record.reject();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Porzucić"))) << "it was drawn quickly";
-    EXPECT_TRUE(record.isVisible());
-    boxes.answer = QvButton::Yes;
-    record.reject();
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
     EXPECT_EQ(CountPoints(), before); // what was drawn for it is gone
 }
 
@@ -209,7 +206,13 @@ TEST_F(RecordVertices, CannotBeAMeasuredPointOfAnotherCodeAndItIsNamed)
     const QString problem = dialog->findChild<QLabel*>(u"found"_s)->text();
     EXPECT_TRUE(problem.startsWith(u"Punkt 2 ma kod BOPPIS"_s)) << problem.toStdString();
     dialog->findChild<QCheckBox*>(u"newOnly"_s)->setChecked(false);
-    EXPECT_TRUE(dialog->findChild<QLineEdit*>(u"code"_s)->text().startsWith(u"GEPPGD"_s));
+    const auto* code = dialog->findChild<QLineEdit*>(u"code"_s);
+    EXPECT_TRUE(code->text().startsWith(u"GEPPGD"_s));
+    program.Document().Register().GetSettings(codes.GetCodeByName("GEPPGD"))->visible = false;
+    name->setText(u"2"_s);
+    emit name->textChanged(name->text());
+    QTest::keyClick(name, Qt::Key_Return);
+    EXPECT_TRUE(Vertices(record).empty());
     dialog->reject();
     QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
     record.reject();

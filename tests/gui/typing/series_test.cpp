@@ -32,11 +32,11 @@ Series TwentyByCoordinates()
     for (int i = 0; i < 20; ++i) {
         const int number = 501 + i, x = 102 + 7 * i, y = 305 + 11 * i;
         const bool isFirst = i == 0;
-        series.keys +=
-            qv::Format("%d{Tab}%s%d.11{Tab}%s%d.24{Enter}", number, isFirst ? "5701" : "", x, isFirst ? "6498" : "", y);
+        series.keys += qv::Format("%d{Tab}%s%d.11{Tab}%s%d.24{Ctrl+Enter}", number, isFirst ? "5701" : "", x,
+                                  isFirst ? "6498" : "", y);
         series.result.push_back(qv::Format("%d 5701%d.1 6498%d.2", number, x, y));
     }
-    series.mostStrokes = 380;
+    series.mostStrokes = 400;
     return series;
 }
 
@@ -45,12 +45,12 @@ Series TwentyPolar()
     Series series{"twenty polar", &Notebook::PolarMethod, "{Tab}", {}};
     for (int i = 0; i < 20; ++i) {
         const double distance = 20.09 + 1.36 * i, direction = 7.1234 + 4.5 * i;
-        series.keys += qv::Format("%.2lf{Tab}%.4lf{Enter}%d{Enter}", distance, direction, 501 + i);
+        series.keys += qv::Format("%.2lf{Tab}%.4lf{Enter}%d{Ctrl+Enter}", distance, direction, 501 + i);
         const double azimuth = (100 + direction) * qv::Pi / 200;
         series.result.push_back(qv::Format("%d %.1lf %.1lf", 501 + i, 5705000 + distance * std::cos(azimuth),
                                            6495000 + distance * std::sin(azimuth)));
     }
-    series.mostStrokes = 380;
+    series.mostStrokes = 400;
     return series;
 }
 
@@ -77,52 +77,47 @@ Series TwentyOfAFieldBook()
 const Series AllSeries[] = {
     {"the last digits of a point are corrected",
      &Notebook::Correction,
-     "{Tab}{Backspace}{Backspace}50{Tab}{Backspace}{Backspace}30{Ctrl+Enter}",
+     "{click _number}{Tab}{Backspace}{Backspace}50{Tab}{Backspace}{Backspace}30{Ctrl+Enter}",
      {"7 5705000.5 6495100.3"}},
-    {"fields that were configured have the keyboard",
-     &Notebook::Correction,
-     "{click configure}{Ctrl+Enter}8{Ctrl+Enter}",
-     {"8 5705000.0 6495100.0"}},
-    {"Enter does not store a correction", &Notebook::Correction, "8{Enter}", {"7 5705000.0 6495100.0"}},
     {"points by coordinates",
      &Notebook::NewPoints,
-     "501{Tab}5701102{Tab}6498105{Enter}502{Tab}5701110{Tab}6498120{Ctrl+Enter}{Enter}",
+     "501{Tab}5701102{Tab}6498105{Ctrl+Enter}502{Tab}5701110{Tab}6498120{Ctrl+Enter}{Enter}",
      {"501 5701102.0 6498105.0", "502 5701110.0 6498120.0"}},
     {"a wrong coordinate is typed again",
      &Notebook::NewPoints,
-     "501{Tab}57o1102{Tab}{Enter}{Ctrl+A}5701102{Tab}6498105{Enter}",
+     "501{Tab}57o1102{Tab}{Enter}{Ctrl+A}5701102{Tab}6498105{Ctrl+Enter}",
      {"501 5701102.0 6498105.0"}},
     {"polar points",
      &Notebook::PolarMethod,
-     "{Tab}50{Tab}100{Enter}501{Enter}20{Tab}300{Enter}502{Enter}",
+     "{Tab}50{Tab}100{Enter}501{Ctrl+Enter}20{Tab}300{Enter}502{Ctrl+Enter}",
      {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
     {"a forgotten direction is asked for",
      &Notebook::PolarMethod,
-     "{Tab}50{Tab}100{Enter}501{Enter}20{Enter}{Enter}300{Enter}502{Enter}",
+     "{Tab}50{Tab}100{Enter}501{Ctrl+Enter}20{Enter}{Enter}300{Enter}502{Ctrl+Enter}",
      {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
     {"crossings of lines between known points",
      &Notebook::Crossings,
-     "9003{Tab}9004{Tab}9005{Tab}9006{Ctrl+Enter}501{Enter}502{Enter}",
+     "9003{Tab}9004{Tab}9005{Tab}9006{Ctrl+Enter}501{Ctrl+Enter}502{Ctrl+Enter}",
      {"501 5705000.0 6495030.0", "502 5705000.0 6495060.0"}},
     {"polar points over a slope",
      &Notebook::PolarMethod,
-     "{Tab}{Alt+N}50{Tab}100{Tab}1,5{Tab}1,5{Tab}100{Enter}501{Enter}",
+     "{Tab}{Alt+N}50{Tab}100{Tab}1,5{Tab}1,5{Tab}100{Enter}501{Ctrl+Enter}",
      {"501 5704950.0 6495000.0"}},
     {"a wrong code is typed again",
      &Notebook::PolarMethod,
-     "{Tab}50{Tab}100{Tab}XX{Enter}{Enter}GUPGZA{Enter}501{Enter}",
+     "{Tab}50{Tab}100{Tab}XX{Enter}{Enter}GUPGZA{Enter}501{Ctrl+Enter}",
      {"501 5704950.0 6495000.0"}},
     {"offsets",
      &Notebook::Offsets,
-     "{Tab}30{Tab}5{Enter}501{Enter}40{Tab}-5{Enter}502{Enter}",
+     "{Tab}30{Tab}5{Enter}501{Ctrl+Enter}40{Tab}-5{Enter}502{Ctrl+Enter}",
      {"501 5704995.0 6495030.0", "502 5705005.0 6495040.0"}},
     {"lengths from both ends",
      &Notebook::Lengths,
-     "60{Tab}80{Enter}501{Enter}80{Tab}60{Enter}502{Enter}",
+     "60{Tab}80{Enter}501{Ctrl+Enter}80{Tab}60{Enter}502{Ctrl+Enter}",
      {"501 5704952.0 6495036.0", "502 5704952.0 6495064.0"}},
     {"a line is moved by a number only",
      &Notebook::Crossings,
-     "9003{Tab}9004{Tab}{Alt+O}2 m{Ctrl+Enter}{Enter}2{Ctrl+Enter}501{Enter}",
+     "9003{Tab}9004{Tab}{Alt+O}2 m{Ctrl+Enter}{Enter}2{Ctrl+Enter}501{Ctrl+Enter}",
      {"501 5704998.0 6495030.0"}},
     {"one of two points of a name",
      &Notebook::Azimuths,
@@ -188,7 +183,7 @@ const Series AllSeries[] = {
      &Notebook::Reading},
     {"a letter that no button has",
      &Notebook::NewPoints,
-     "501{Alt+E}{Tab}5701102{Tab}6498105{Enter}",
+     "501{Alt+E}{Tab}5701102{Tab}6498105{Ctrl+Enter}",
      {"501 5701102.0 6498105.0"}},
     {"a condition", &Notebook::Condition, "{Alt+W}5{Enter}", {"Kod obiektu = '5'"}, &Notebook::Conditions},
     {"vertices with an unknown number between",

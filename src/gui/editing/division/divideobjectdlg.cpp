@@ -1,6 +1,5 @@
 #include "gui/editing/division/divideobjectdlg.h"
 
-#include "core/attributes/parcelidentifier.h"
 #include "core/editing/vertexedit.h"
 #include "core/presentation/displaylist.h"
 #include "gui/map/itempainter.h"
@@ -23,12 +22,9 @@ CDivideObjectDlg::CDivideObjectDlg(qv::Workplace& place)
     qv::Form form(this);
     instruction_ = form.Text(QString());
     instruction_->setMinimumWidth(320);
-    goOn_ = Make<QPushButton>("goOn", u"&Wskaż dalej>"_s);
-    goOn_->hide();
-    connect(goOn_, &QPushButton::clicked, this, &CDivideObjectDlg::GoOn);
     QPushButton* cancel = MakeCancel();
     cancel->setAutoDefault(false); // an Enter too many does not cost the line
-    form.Buttons({goOn_, cancel});
+    form.Buttons({cancel});
     Divide();
 }
 
@@ -46,12 +42,8 @@ qv::MapSteps CDivideObjectDlg::Divide()
     while (!division_) {
         Instruct(object.prompt);
         const auto picked = co_await map.PickObject(object);
-        if (!picked && Place().View().IsAsking()) {
-            co_await WaitForUser();
-            continue;
-        }
         if (!picked) {
-            reject();
+            done(Rejected);
             co_return;
         }
         if (const CQvError refusal = qv::ObjectDivision::CheckObject(*Database().GetLiveObject(*picked));
@@ -64,12 +56,7 @@ qv::MapSteps CDivideObjectDlg::Divide()
     while (next == Next::Point) {
         ShowDivision();
         const auto point = co_await map.PickPoint(NextPoint());
-        if (point)
-            next = TakePoint(*point);
-        else if (Place().View().IsAsking())
-            co_await WaitForUser();
-        else if (MayDropWork())
-            next = Next::End;
+        next = point ? TakePoint(*point) : Next::End;
     }
     ShowDivision();
     const QvButton fate = next == Next::End
@@ -88,33 +75,13 @@ qv::MapSteps CDivideObjectDlg::Divide()
         EnterAll(fate == QvButton::Yes);
 }
 
-CDivideObjectDlg::Pause CDivideObjectDlg::WaitForUser()
-{
-    return Pause([this](const Pause::Wait& wait) {
-        pause_ = wait;
-        Instruct(u"Wskazywanie na mapie przejęło inne okno. Podział czeka; „Wskaż dalej” wraca do niego."_s);
-        goOn_->show();
-        goOn_->setDefault(true);
-        goOn_->setFocus();
-    });
-}
-
-void CDivideObjectDlg::GoOn()
-{
-    goOn_->hide();
-    if (const Pause::Wait pause = std::exchange(pause_, nullptr))
-        pause->End();
-}
-
+// What was clicked is clicked again; filled in parts are typed.
 bool CDivideObjectDlg::MayDropWork()
 {
-    constexpr int minuteOfWork = 6; // points
-    constexpr int partsWork = 2;    // a number and an area
-    return pointsGiven_ + partsWork * partsEntered_ < minuteOfWork ||
-           QvMessageBox(u"Porzucić podział?"_s, {.icon = QvIcon::Question,
-                                                 .buttons = {QvButton::Yes, QvButton::No},
-                                                 .defaultButton = QvButton::No,
-                                                 .parent = this}) == QvButton::Yes;
+    return !HasParts() || QvMessageBox(u"Porzucić podział?"_s, {.icon = QvIcon::Question,
+                                                                .buttons = {QvButton::Yes, QvButton::No},
+                                                                .defaultButton = QvButton::No,
+                                                                .parent = this}) == QvButton::Yes;
 }
 
 qv::PointAsk CDivideObjectDlg::NextPoint() const
@@ -178,7 +145,6 @@ CDivideObjectDlg::Next CDivideObjectDlg::TakePoint(const qv::PickedPoint& point)
         DisplayError(refusal, {.parent = this});
         return Next::Point;
     }
-    ++pointsGiven_;
     if (!division_->IsLineComplete())
         return Next::Point;
     ShowDivision();
@@ -236,27 +202,12 @@ void CDivideObjectDlg::EnterAll(bool removes)
     auto parts = division_->MakeParts(
         [&](const CQvPoint2& place) { return Points().AddPoint(place, {.checkPosition = true}, code); });
     if (parts) {
-        const MapObject& divided = *Database().GetLiveObject(division_->GetDivided());
-        EnterParts(divided, removes, std::move(*parts), OfferedFor(divided));
+        hide();
+        EnterParts(*Database().GetLiveObject(division_->GetDivided()), removes, std::move(*parts), Offered::PartBefore);
     } else {
         DisplayError(CQvError("Linia podziału wychodzi poza zakres układu współrzędnych."_pl), {.parent = this});
         done(Rejected);
     }
-}
-
-// New parcels have their papers in common. Of anything else a part differs by what was typed for it: the sewer has
-// another height at the new manhole, the soil another class.
-CDivideObjectDlg::Offered CDivideObjectDlg::OfferedFor(const MapObject& divided)
-{
-    const bool isParcel =
-        FindParcelIdentifierField(*divided.code) || FindParcelIdentifierField(divided, MakeParcelIdentifier(divided));
-    return isParcel ? Offered::PartBefore : Offered::DividedObject;
-}
-
-void CDivideObjectDlg::PartBegins(std::size_t part, std::size_t count)
-{
-    partsEntered_ = static_cast<int>(part);
-    Instruct(u"Uzupełnij dane części %1 z %2."_s.arg(part + 1).arg(count));
 }
 
 void qv::RegisterObjectDivision(Workplace& place)

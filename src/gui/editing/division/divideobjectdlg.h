@@ -21,10 +21,6 @@ protected:
 
 private:
     qv::MapSteps Divide();
-    // Until the user comes back from another window that asked on the map.
-    using Pause = qv::MapQuestion<bool>;
-    Pause WaitForUser();
-    void GoOn();
     qv::PointAsk NextPoint() const;
     enum class Next
     {
@@ -38,18 +34,12 @@ private:
     void Instruct(const QString& text);
 
     void EnterAll(bool removes);
-    static Offered OfferedFor(const MapObject& divided);
-    void PartBegins(std::size_t part, std::size_t count) override;
 
     std::optional<qv::ObjectDivision> division_;
     // Where free places were pointed at last, no click would meet the boundary.
     const qv::PickWay way_ = qv::BeginningWith(qv::ViewMode::PickObject);
     qv::MapMarks shape_;
-    int pointsGiven_ = 0;
-    int partsEntered_ = 0;
     QLabel* instruction_;
-    QPushButton* goOn_;
-    Pause::Wait pause_;
 };
 
 namespace qv {

@@ -14,7 +14,6 @@ class DivisionDlg : public MapDialog
     Q_OBJECT
 
 public:
-    void reject() override;
     void done(int result) override;
 
 protected:
@@ -34,8 +33,8 @@ protected:
     // are stored.
     qv::MapSteps EnterParts(MapObject whole, bool removes, std::vector<std::vector<VERTSTC>> parts, Offered offered);
 
-    // Before the record of a part opens.
-    virtual void PartBegins(std::size_t /*part*/, std::size_t /*count*/) {}
+    // Some are filled in, and nothing is stored yet.
+    bool HasParts() const { return hasParts_; }
     // The parts were stored in the order in which they were given.
     virtual void PartsStored() {}
     virtual void GivenUp() { done(Rejected); }
@@ -44,8 +43,9 @@ protected:
     qv::ObjectEdit& Points() { return points_; }
 
 private:
-    void TellNeighbours(const MapObject& divided, const std::vector<MapObject>& parts);
+    bool AcceptsNumber(const MapObject& part, const std::vector<MapObject>& others) const;
 
     qv::ObjectEdit points_;
     bool isLeaving_ = false; // and takes the record of a part with it
+    bool hasParts_ = false;
 };

@@ -1,7 +1,6 @@
 // What the commands of the list do to the selected objects.
 #include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
-#include "core/attributes/streets.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/objectset.h"
 #include "core/editing/carriedchanges.h"
@@ -12,7 +11,6 @@
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/lists/reportdlg.h"
 #include "gui/editing/record/record.h"
-#include "gui/editing/record/streetaddresses.h"
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
@@ -132,24 +130,15 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         return mayDouble ? question.Ask(changed) : CQvError();
     };
     qv::ReasonCounts refusals;
-    Objects addresses;
     const Objects changed = qv::ChangeWithProgress(
         u"Zmiana obiektów"_s, database, others,
-        [&](const MapObject& object) {
-            const MapObject former = object;
-            const CQvError refused = qv::CarryOver(database, changes, former.handle, accepts);
-            if (!refused.IsError())
-                std::ranges::copy(qv::SettleAddresses(database, former.handle, former), std::back_inserter(addresses));
-            return refused;
-        },
+        [&](const MapObject& object) { return qv::CarryOver(database, changes, object.handle, accepts); },
         [&](const CQvError& refusal) {
             refusals.Add(refusal.GetMessage());
             return !question.IsStopped();
         },
         this);
     ShowLeft(Without(others, changed), u"Niezmienione obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
-    if (!changed.empty())
-        qv::OfferToRename(*place_, addresses, this);
 }
 
 void CGMultiEditObj::ChangeCode()

@@ -232,11 +232,18 @@ void qv::AttributeFields::CommitTyped()
     fault_.reset();
 }
 
-bool qv::AttributeFields::Commit()
+bool qv::AttributeFields::TakeTyped()
 {
     for (std::size_t row = 0; row < lines_.size(); ++row)
         if (lines_[row].isTyped && !CommitRow(row))
             return false;
+    return true;
+}
+
+bool qv::AttributeFields::Commit()
+{
+    if (!TakeTyped())
+        return false;
     const std::optional<std::size_t> missing = form_.FindMissingRequired();
     if (missing)
         fault_ = Fault{*missing, {}};
@@ -324,24 +331,30 @@ void qv::AttributeFields::FocusRow(std::size_t row)
         Enter(row); // the keyboard did not move
 }
 
-void qv::AttributeFields::FocusFirst()
+template <typename Wanted>
+bool qv::AttributeFields::FocusFirst(Wanted isWanted)
 {
-    std::optional<std::size_t> first;
-    for (std::size_t row = 0; row < shown_.size() && !first; ++row)
-        if (shown_[row].IsValue() && shown_[row].isEditable)
-            first = row;
-    if (first)
-        FocusRow(*first);
+    for (std::size_t row = 0; row < shown_.size(); ++row)
+        if (shown_[row].IsValue() && shown_[row].isEditable && isWanted(row)) {
+            FocusRow(row);
+            return true;
+        }
+    return false;
+}
+
+void qv::AttributeFields::FocusFirstEmpty()
+{
+    const auto isEmpty = [this](std::size_t row) {
+        return !shown_[row].IsDate() && form_.TextOf(row).empty() && beginning_(*shown_[row].field).empty();
+    };
+    if (!FocusFirst(isEmpty))
+        setFocus();
 }
 
 void qv::AttributeFields::FocusField(std::string_view name)
 {
-    const auto found = std::ranges::find_if(
-        shown_, [name](const FormRow& row) { return row.IsValue() && row.isEditable && row.field->name == name; });
-    if (found != shown_.end())
-        FocusRow(static_cast<std::size_t>(found - shown_.begin()));
-    else
-        FocusFirst();
+    if (!FocusFirst([&](std::size_t row) { return shown_[row].field->name == name; }))
+        FocusFirst([](std::size_t) { return true; });
 }
 
 void qv::AttributeFields::FocusNamed(std::string_view message)
@@ -357,15 +370,7 @@ void qv::AttributeFields::FocusNamed(std::string_view message)
             place = found;
         }
     }
-    if (named)
-        FocusRow(*named);
-    else
-        FocusFirst();
-}
-
-bool qv::AttributeFields::IsTyped() const
-{
-    return std::ranges::any_of(lines_, &Line::isTyped);
+    FocusFirst([&](std::size_t row) { return !named || row == *named; });
 }
 
 // --- Commands of a row
@@ -389,9 +394,8 @@ void qv::AttributeFields::ChooseReason(std::size_t row)
 
 void qv::AttributeFields::ChangeGroup(std::size_t row)
 {
-    for (std::size_t typed = 0; typed < lines_.size(); ++typed)
-        if (lines_[typed].isTyped && !CommitRow(typed))
-            return FocusFault();
+    if (!TakeTyped())
+        return FocusFault();
     const std::size_t next =
         shown_[row].kind == FormRow::Kind::GroupTail ? form_.AddOccurrence(row) : form_.RemoveOccurrence(row);
     ShowForm();

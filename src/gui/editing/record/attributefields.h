@@ -32,17 +32,17 @@ public:
     void ShowForm();
     // Values may have changed; what the user is typing stays.
     void ShowValues();
-    // Every typed value goes into the object, and nothing that is required is missing. Else FocusFault leads there.
+    // Every typed value goes into the object. Else FocusFault leads to the one that is refused.
+    bool TakeTyped();
+    // The same, and nothing that is required is missing.
     bool Commit();
     void FocusFault();
     void FocusRow(std::size_t row);
-    // The first field that the user would fill.
-    void FocusFirst();
+    // Where the user begins. When every value is there no field has the keyboard, so that no key replaces one.
+    void FocusFirstEmpty();
     void FocusField(std::string_view name);
     // The one that a message about the object names first, by its label in quotes.
     void FocusNamed(std::string_view message);
-    // There is something that did not go into the object yet.
-    bool IsTyped() const;
 
 protected:
     void hideEvent(QHideEvent* event) override;
@@ -66,6 +66,8 @@ private:
     QWidget* MakeMarks(const FormRow& row);
     std::optional<std::size_t> RowOf(const QWidget* widget) const;
 
+    template <typename Wanted>
+    bool FocusFirst(Wanted isWanted);
     void FocusMoved(QWidget*, QWidget* to);
     void Enter(std::size_t row);
     void Leave(std::size_t row);

@@ -14,9 +14,12 @@
 #include <QPointer>
 
 #include <functional>
+#include <memory>
 #include <vector>
 
 namespace qv {
+
+class PointSeries;
 
 struct RecordRequest
 {
@@ -34,8 +37,8 @@ struct RecordRequest
     OBJHANDLE replaced = {}; // goes when the finished object comes, so it is no duplicate of it
     // Complete, Enter, Edit: after each object that went into the job.
     std::function<void(OBJHANDLE object)> stored = {};
-    // What was typed until the user gave up.
-    std::function<void(const MapObject& object)> givenUp = {};
+    // Complete: the next point begins with what was typed here.
+    std::shared_ptr<PointSeries> series = {};
     // Once, at the end, unless the opener goes first. False: the user gave up, or the job was closed.
     std::function<void(bool isDone)> closed = {};
 };

@@ -130,7 +130,8 @@ void CRecordAttributesDlg::BuildForm()
 {
     form_.Build(CAttributeConfigInterface(Database().GetRegister()), IsEditable());
     fields_->ShowForm();
-    fields_->FocusFirst(); // the field that had the keyboard is gone
+    if (!isHidden()) // else another page has the keyboard
+        fields_->FocusFirstEmpty();
 }
 
 void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
@@ -188,13 +189,10 @@ void CRecordAttributesDlg::FocusFault()
     fields_->FocusFault();
 }
 
-bool CRecordAttributesDlg::IsTyped() const
-{
-    return fields_->IsTyped();
-}
-
 void CRecordAttributesDlg::ShowFault(const qv::EditFinding& finding)
 {
+    if (finding.of == qv::EditFinding::Of::Duplicates)
+        return fields_->FocusField(SystemField::Number);
     if (finding.error.GetCode() != qv::faults::WrongPosition)
         return fields_->FocusNamed(finding.error.GetMessageExt());
     const CQvUcs& ucs = Database().GetJob().ucs;
@@ -282,7 +280,9 @@ bool CRecordAttributesDlg::OfferToDrop(const MapObject& source)
 void CRecordAttributesDlg::Configure()
 {
     const TABLESTC* table = Object().code->table;
-    if (!table || !CommitFields())
+    if (!table)
+        return;
+    if (!fields_->TakeTyped()) // the form is built anew
         return FocusFault();
     CAttributeConfigInterface config(Database().GetRegister());
     std::vector<AttributeDisplay> rows = config.GetDisplayData(table->name);

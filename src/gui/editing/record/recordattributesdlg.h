@@ -23,7 +23,6 @@ public:
 
     bool CommitFields() override;
     void FocusFault() override;
-    bool IsTyped() const override;
     void ShowFault(const qv::EditFinding& finding) override;
 
 protected:

@@ -1,7 +1,6 @@
 // The commands that open the record.
 #include "gui/editing/record/recorddlg.h"
 #include "gui/register/gselectcode.h"
-#include "qvcontrols/dialogs/placement.h"
 
 using namespace Qt::StringLiterals;
 
@@ -32,7 +31,6 @@ void qv::RecordBeside::Show(Workplace& place, OBJHANDLE object, QWidget* list)
     record_ = record;
     record->setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list
     record->Begin();
-    LeaveInSight(*record, list->frameGeometry());
 }
 
 void qv::RecordBeside::Follow(OBJHANDLE object)

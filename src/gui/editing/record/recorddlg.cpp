@@ -1,8 +1,8 @@
 #include "gui/editing/record/recorddlg.h"
 
 #include "core/attributes/attributes.h"
+#include "core/attributes/parcelidentifier.h"
 #include "core/attributes/precincts.h"
-#include "core/attributes/streets.h"
 #include "core/database/faults.h"
 #include "core/database/geometry.h"
 #include "core/editing/newobject.h"
@@ -13,7 +13,6 @@
 #include "gui/editing/record/recordlinksdlg.h"
 #include "gui/editing/record/recordrelobjsdlg.h"
 #include "gui/editing/record/recordvertsdlg.h"
-#include "gui/editing/record/streetaddresses.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -21,13 +20,10 @@
 
 #include <QCheckBox>
 #include <QKeyEvent>
-#include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
 #include <QTimer>
 #include <QVBoxLayout>
-
-#include <algorithm>
 
 using namespace Qt::StringLiterals;
 
@@ -73,6 +69,7 @@ CRecordDlg::CRecordDlg(qv::Workplace& place, qv::RecordRequest request, RunningT
       // Before the pages, which ask whether they may edit.
       listening_(edit_.Listen([this](qv::EditedParts parts) { ObjectChanged(parts); }))
 {
+    OpenCentred();
     MakePages();
     LayOut();
 }
@@ -173,14 +170,14 @@ void CRecordDlg::ObjectChanged(qv::EditedParts parts)
         typingTime_ = 0;
         sinceFirstChange_.invalidate();
         CheckRights();
+    } else if (!isPreparing_ && parts.Has(qv::EditedPart::Vertices)) {
+        if (isVisible())
+            ShowOutline();
     } else if (!isPreparing_) {
+        // What was picked on the map is picked again, what was typed is asked about before it goes.
         if (!sinceFirstChange_.isValid())
             sinceFirstChange_.start();
-        // Corners are drawn quickly, but nobody likes to find them again.
-        const qint64 drawing = parts.Has(qv::EditedPart::Vertices) ? minute / 6 : 0;
-        typingTime_ = std::max(sinceFirstChange_.elapsed(), typingTime_ + drawing);
-        if (parts.Has(qv::EditedPart::Vertices) && isVisible())
-            ShowOutline();
+        typingTime_ = sinceFirstChange_.elapsed();
     }
 }
 
@@ -233,12 +230,12 @@ void CRecordDlg::Describe()
 {
     const MapObject& object = edit_.Object();
     setWindowTitle(u" %1 - %2"_s.arg(mode_.title, object.code->table ? ToQt(object.code->table->name) : QString()));
-    if (const auto vertices = pages_.find(Page::Vertices); vertices != pages_.end()) {
-        const bool hasVertices = object.Kind() >= ObjectKind::Line;
-        const int tab = tabs_->indexOf(vertices->second);
-        tabs_->setTabVisible(tab, hasVertices);
-        tabs_->setTabEnabled(tab, hasVertices); // Ctrl+Tab leads to hidden tabs, too
-    }
+    const bool hasVertices = object.Kind() >= ObjectKind::Line;
+    const int vertices = tabs_->indexOf(pages_.at(Page::Vertices));
+    if (!hasVertices && tabs_->currentIndex() == vertices)
+        ShowPage(Page::Attributes); // Qt would go to the neighbour
+    tabs_->setTabVisible(vertices, hasVertices);
+    tabs_->setTabEnabled(vertices, hasVertices); // Ctrl+Tab leads to hidden tabs, too
     auto_->setVisible(request_.offersAuto && mode_.IsNew() && IsPoint(object));
     ok_->setEnabled(isAllowed_);
     ok_->setDefault(true);
@@ -250,7 +247,6 @@ void CRecordDlg::ShowObject()
     Describe();
     const MapObject& object = edit_.Object();
     show();
-    LeaveInSight(Database().GetExtent(object));
     ShowEdited(object); // others may lie at the same place
     raise();
     if (!testAttribute(Qt::WA_ShowWithoutActivating))
@@ -318,12 +314,9 @@ void CRecordDlg::KeepDefaults()
 
 CQvError CRecordDlg::Commit(qv::ObjectEdit::Outdated outdated)
 {
-    const MapObject* stored = Database().GetLiveObject(edit_.Object().handle);
-    const MapObject before = stored ? *stored : MapObject();
     const qv::Result<OBJHANDLE> result = edit_.Commit(outdated);
     if (result.IsError())
         return result.error;
-    qv::OfferToRename(Place(), qv::SettleAddresses(Database(), result.value, before), this);
     if (request_.stored)
         request_.stored(result.value);
     return {};
@@ -345,8 +338,8 @@ void CRecordDlg::Store()
     if (!error.IsError())
         return GoOn();
     DisplayError(error, {.parent = this});
-    if (error.GetCode() == qv::faults::WrongValue)
-        ShowFault({.error = error});
+    if (error.IsCancelled()) // he wants another number
+        ShowFault({.of = qv::EditFinding::Of::Duplicates, .error = error});
 }
 
 bool CRecordDlg::HasPlace() const
@@ -390,8 +383,6 @@ qv::MapSteps CRecordDlg::AddObjects()
         }
         edit_.BeginNew(PreparedNew(qv::NextAfter(edit_.Object(), CAttributeConfigInterface(Document().Register()))));
         PrepareForEditing();
-        if (!isAuto)
-            ShowPage(Page::Attributes); // every object begins there
     }
 }
 
@@ -415,20 +406,11 @@ void CRecordDlg::TakeOut(qv::Removal how)
         GoOn();
 }
 
-// Enter in a line stores a new point, since one follows the other in the notebook. An object that is there already
-// takes more, so that nothing is stored half corrected, and nothing empty is stored by an Enter too many.
+// Enter in a field must not press the default button: it would store an object that is half corrected.
 void CRecordDlg::keyPressEvent(QKeyEvent* event)
 {
     if (event->key() != Qt::Key_Return && event->key() != Qt::Key_Enter)
         MapDialog::keyPressEvent(event);
-    else if (mode_.IsNew() && IsPoint(edit_.Object()) && qobject_cast<QLineEdit*>(focusWidget()) && IsTyped())
-        ok_->click();
-}
-
-bool CRecordDlg::IsTyped() const
-{
-    return sinceFirstChange_.isValid() ||
-           std::ranges::any_of(pages_, [](const auto& page) { return page.second->IsTyped(); });
 }
 
 // --- Checks
@@ -454,7 +436,7 @@ bool CRecordDlg::MayStore(Hidden& hidden, bool isQuiet)
     edit_.Change(qv::EditedPart::Vertices | qv::EditedPart::Values, [this](MapObject& object) {
         if (object.Kind() >= ObjectKind::Line)
             object = qv::Normalized(Database(), std::move(object));
-        if (edit_.IsNew())
+        if (edit_.IsNew() && !HasGivenPlace() && !IsPlaceTyped())
             object = qv::InPrecinctOfPlace(Database(), std::move(object));
         RefreshMeasures(Database(), object);
     });
@@ -465,6 +447,13 @@ bool CRecordDlg::MayStore(Hidden& hidden, bool isQuiet)
             return false;
     }
     return true;
+}
+
+bool CRecordDlg::IsPlaceTyped() const
+{
+    const FIELDDEFSTC* identifier = FindParcelIdentifierField(edit_.Object());
+    return edit_.IsTyped("_s.Jednostka_ewidencyjna.n") || edit_.IsTyped("_s.Obręb.n"_pl) ||
+           (identifier && !edit_.Object().ValueOf(identifier->name).empty());
 }
 
 bool CRecordDlg::AgreesToOverwrite()
@@ -492,10 +481,10 @@ bool CRecordDlg::Accepts(const qv::EditFinding& finding, Hidden& hidden)
 {
     QvBoxOptions options{.icon = QvIcon::Warning, .parent = isVisible() ? this : nullptr};
     options.title = finding.IsWarning() ? u"Ostrzeżenie:"_s : u"Błąd:"_s;
-    if (finding.IsWarning())
+    if (finding.IsWarning()) {
         options.buttons = {QvButton::Ok, QvButton::Cancel};
-    if (finding.of == qv::EditFinding::Of::Duplicates) // nobody wants a second parcel 46
-        options.defaultButton = QvButton::Cancel;
+        options.defaultButton = QvButton::Ok;
+    }
     CQvError told = finding.error;
     if (!IsPoint(edit_.Object()) && edit_.Object().TopologyVertices().empty() && finding.error.IsError())
         told.AddError2Explanation(CQvError("Wskaż wierzchołki na zakładce 'Geometria'."_pl));
@@ -561,8 +550,8 @@ void CRecordDlg::done(int result)
     if (std::exchange(isDone_, true))
         return;
     MapDialog::done(result); // the pages show the copy until then
-    if (result != Accepted && request_.givenUp && edit_.IsOpen())
-        request_.givenUp(edit_.Object());
+    if (request_.series && edit_.IsOpen())
+        request_.series->GoOnFrom(edit_);
     edit_.End();
     deleteLater();
     running_.reset();

@@ -53,7 +53,6 @@ private:
     };
 
     void keyPressEvent(QKeyEvent* event) override;
-    bool IsTyped() const;
 
     void MakePages();
     void LayOut();
@@ -85,6 +84,8 @@ private:
     // place; `hidden` is let go for that. `isQuiet` keeps warnings of the definition to itself.
     bool MayStore(Hidden& hidden, bool isQuiet = false);
     bool CommitFields(Hidden& hidden);
+    // By its unit and precinct, or by the identifier of a parcel: then the map does not say it better.
+    bool IsPlaceTyped() const;
     bool AgreesToOverwrite();
     bool Accepts(const qv::EditFinding& finding, Hidden& hidden);
     void ShowFault(const qv::EditFinding& finding);

@@ -39,8 +39,6 @@ public:
     // False: nothing is stored; the record shows the page and has it lead the user to the place.
     virtual bool CommitFields() { return true; }
     virtual void FocusFault() {}
-    // Something stands in fields but not yet in the copy.
-    virtual bool IsTyped() const { return false; }
     // Leads to what a check found, by the position that it gave.
     virtual void ShowFault(const EditFinding& /*finding*/) {}
 

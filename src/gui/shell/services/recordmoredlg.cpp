@@ -1,7 +1,6 @@
 #include "gui/shell/services/recordmoredlg.h"
 
 #include "core/attributes/objectdetails.h"
-#include "qvcontrols/dialogs/placement.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QApplication>
@@ -89,13 +88,10 @@ CRecordMoreDlg::CRecordMoreDlg(CTesseraDoc& document, QWidget* opener)
 
 void CRecordMoreDlg::Show(CTesseraDoc& document, OBJHANDLE object, QWidget* opener)
 {
-    const bool isNew = !open_;
-    if (isNew)
+    if (!open_)
         open_ = new CRecordMoreDlg(document, opener);
     open_->SetObject(object);
     open_->show();
-    if (isNew)
-        qv::LeaveInSight(*open_, opener->frameGeometry()); // beside the list that it explains
 }
 
 void CRecordMoreDlg::Follow(OBJHANDLE object)
