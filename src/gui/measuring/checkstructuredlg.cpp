@@ -5,7 +5,6 @@
 #include "gui/shell/documentdrawing.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
-#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/busy.h"
 
 #include <QLabel>
@@ -86,10 +85,6 @@ CQvError CGCheckStructure::Apply()
         const qv::Colour colour = edge.areas == 1 ? settings.markColour : settings.auxiliaryMarkColour;
         marks.emplace_back(CPrimPolyline{{colour}, std::move(edge.line), CPrimPolyline::Kind::Straight, width});
     }
-    const std::size_t count = marks.size();
     qv::AddToDrawing(Document(), qv::MarkLayer, std::move(marks));
-    QvMessageBox(count == 0 ? u"Wszystkie krawędzie należą do dwóch obiektów."_s
-                            : u"Zaznaczono na mapie krawędzie, które nie należą do dwóch obiektów: %1."_s.arg(count),
-                 {.icon = QvIcon::Information, .parent = this});
     return {};
 }

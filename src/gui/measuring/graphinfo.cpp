@@ -3,9 +3,7 @@
 #include "core/database/geometry.h"
 #include "gui/measuring/checkstructuredlg.h"
 #include "gui/picks/singlewindow.h"
-#include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/arclines.h"
-#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 
@@ -50,10 +48,6 @@ CGraphInfo::CGraphInfo(qv::Workplace& place, Measured kind)
       measurement_(kind, place.Database().GetJob().ucs), view_(&place.View())
 {
     LayOut();
-    connect(&place.View(), &CTesseraView::pointerMoved, this, [this](const CQvPoint2& pointer) {
-        if (byPoints_->isChecked())
-            Show(pointer);
-    });
 }
 
 CGraphInfo::~CGraphInfo()
@@ -83,8 +77,6 @@ void CGraphInfo::LayOut()
     value_ = result("value", isPlace ? u"X:"_s : TitleOf(kind_) + u':', unit);
     correction_ = result("correction", isPlace ? u"Y:"_s : u"Poprawka:"_s, unit);
     correction_->setEnabled(isPlace || Database().GetJob().ucs.IsCorrection());
-    if (kind_ == Measured::Length)
-        azimuth_ = result("azimuth", u"Azymut:"_s, u"[g]"_s);
 
     qv::Form picks = form.Group(u"Typ wskazania"_s);
     byPoints_ = Make<QRadioButton>("byPoints", u"&Punkt na mapie"_s);
@@ -212,29 +204,17 @@ void CGraphInfo::Clear()
 {
     RemoveMarks();
     measurement_.Clear();
-    for (QLineEdit* edit : {value_, correction_, azimuth_})
-        if (edit)
-            edit->clear();
+    value_->clear();
+    correction_->clear();
 }
 
-void CGraphInfo::Show(const CQvPoint2& pointer)
+void CGraphInfo::Show()
 {
-    if (kind_ == Measured::Coordinates)
-        return;
     constexpr int decimals = 2;
-    const QvPoints3& points = measurement_.Points();
-    if (!pointer.IsNull() && points.empty())
-        return; // the last result stays until the next line begins
-    const qv::Measurement::Result total = measurement_.Total(pointer);
+    const qv::Measurement::Result total = measurement_.Total();
     SetNumber(*value_, total.value, decimals);
     if (correction_->isEnabled())
         SetNumber(*correction_, total.correction, decimals);
-    if (!azimuth_ || points.empty() || (pointer.IsNull() && points.size() < 2))
-        return;
-    const CQvPoint2 from = pointer.IsNull() ? points[points.size() - 2] : points.back();
-    const CQvPoint2 to = pointer.IsNull() ? CQvPoint2(points.back()) : pointer;
-    const int angleDecimals = Document().GetSettings().angleDecimals;
-    SetNumber(*azimuth_, GMShownGrads(GMRad2Grad(GMVectAngle(from, to)), angleDecimals), angleDecimals);
 }
 
 void qv::RegisterMeasuring(Workplace& place)

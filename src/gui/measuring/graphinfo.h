@@ -1,4 +1,4 @@
-// Measures lengths, areas and places on the map. The window shows the result while the user still picks.
+// Measures lengths, areas and places on the map. The window shows what was clicked so far.
 #pragma once
 
 #include "gui/measuring/measurement.h"
@@ -30,7 +30,7 @@ private:
     void AddObject(const MapObject& object);
     void SetSign(int sign);
     void Clear();
-    void Show(const CQvPoint2& pointer = {});
+    void Show();
     // Keeps what was measured on the map until it is cleared.
     void Mark(const QvPoints3& line);
     void RemoveMarks();
@@ -42,7 +42,7 @@ private:
     int currentMark_ = 0;
     std::vector<int> marks_;
 
-    QLineEdit *value_, *correction_, *azimuth_ = nullptr;
+    QLineEdit *value_, *correction_;
     QRadioButton *byPoints_, *byObjects_;
 };
 

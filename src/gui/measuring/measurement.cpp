@@ -63,12 +63,9 @@ Measurement::Result Measurement::Measure(QvPoints3 points) const
     return result;
 }
 
-Measurement::Result Measurement::Total(const CQvPoint2& pointer) const
+Measurement::Result Measurement::Total() const
 {
-    QvPoints3 points = points_;
-    if (!pointer.IsNull() && !points.empty())
-        points.emplace_back(pointer);
-    const Result current = Measure(std::move(points));
+    const Result current = Measure(points_);
     return {committed_.value + sign_ * current.value, committed_.correction + sign_ * current.correction};
 }
 

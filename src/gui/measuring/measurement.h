@@ -32,8 +32,7 @@ public:
     void Clear();
 
     const QvPoints3& Points() const { return points_; }
-    // With the pointer as the next point when it is given.
-    Result Total(const CQvPoint2& pointer = {}) const;
+    Result Total() const;
 
 private:
     Result Measure(QvPoints3 points) const;

@@ -43,10 +43,6 @@ TEST_F(AreaDivision, GivesTheRequestedPart)
     Choose(u"400"_s, u"GEPPGD"_s);
     if (const QByteArray folder = qgetenv("QV_PICTURES"); !folder.isEmpty())
         Window()->grab().save(QString::fromLocal8Bit(folder) + u"/divideArea.png"_s);
-    const Measure whole = GetObjectArea(database(), *database().GetLiveObject(parcel));
-    EXPECT_NE(whole.correction, 0);
-    EXPECT_NEAR(Window()->findChild<QLineEdit*>(u"corrected"_s)->text().toDouble(),
-                400 * (whole.value - whole.correction) / whole.value, 0.006);
     Press("ok");
     const CODESTC& code = *database().GetLiveObject(parcel)->code;
     const auto text = std::ranges::find_if(code.table->fields, [](const FIELDDEFSTC& one) {

@@ -54,7 +54,6 @@ TEST(Measurement, AddsAndSubtracts)
     qv::Measurement length(Measured::Length, {});
     for (const CQvPoint2& point : {CQvPoint2{0, 0}, CQvPoint2{0, 10}})
         length.AddPoint(point);
-    EXPECT_DOUBLE_EQ(length.Total({3, 14}).value, 15) << "the pointer is the next point";
     length.SetSign(-1);
     EXPECT_DOUBLE_EQ(length.Total().value, 10);
     length.AddOutline({CQvPoint3(CQvPoint2{0, 0}), CQvPoint3(CQvPoint2{4, 0})});
@@ -91,15 +90,14 @@ TEST(Measurement, TheWayFromContourToContourIsNoBoundary)
     EXPECT_DOUBLE_EQ(length.Total().value, 15);
 }
 
-TEST_F(Measuring, FollowsThePointer)
+TEST_F(Measuring, ShowsWhatWasClicked)
 {
     CGraphInfo* window = Open(Measured::Length);
     Click(0, 0);
-    QTest::mouseMove(&program.View(), program.View().MapToScreen({origin.x, origin.y + 5}));
-    EXPECT_NEAR(Value(window, u"value"_s), 5, 0.1);
-    EXPECT_NEAR(Value(window, u"azimuth"_s), 100, 1);
     Click(0, 5);
     Click(5, 5);
+    EXPECT_NEAR(Value(window, u"value"_s), 10, 0.1);
+    QTest::mouseMove(&program.View(), program.View().MapToScreen({origin.x - 5, origin.y})); // to the window, say
     EXPECT_NEAR(Value(window, u"value"_s), 10, 0.1);
     const QPointer<CGraphInfo> first = window;
     Open(Measured::Area); // takes over the map
@@ -125,6 +123,7 @@ TEST_F(Measuring, MarksTheEdgesOfTheMosaic)
     const std::uint64_t before = program.Database().Drawing().Revision();
     window->accept();
     EXPECT_FALSE(window->isVisible());
+    EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_NE(program.Database().Drawing().Revision(), before);
 }
 

@@ -128,12 +128,6 @@ void CDivideAreaDlg::MakeResult(qv::Form& form)
 {
     requested_ = Make<QLineEdit>("requested");
     form.Row(u"Powi&erzchnia nowego obiektu:"_s, requested_, new QLabel(u"[m2]"_s, this));
-    corrected_ = Make<QLineEdit>("corrected");
-    corrected_->setReadOnly(true);
-    if (Database().GetJob().ucs.IsCorrection())
-        form.Row(u"Z poprawką odwzorowawczą:"_s, corrected_, new QLabel(u"[m2]"_s, this));
-    else
-        corrected_->hide();
     code_ = Make<QLineEdit>("code");
     auto* chooseCode = Make<QPushButton>("chooseCode", u"&Kod..."_s);
     form.Row(u"Kod nowych punktów:"_s, code_, chooseCode);
@@ -213,12 +207,7 @@ void CDivideAreaDlg::Follow()
     show_->setEnabled(IsComplete());
     save_->setEnabled(IsComplete());
     const auto requested = RequestedArea();
-    const Measure whole = Area() ? GetObjectArea(Database(), *Area()) : Measure();
-    const bool isTooLarge = requested && Area() && *requested >= whole.value;
-    // The line is found on the map, but registers hold the area on the ellipsoid: a hectare differs by metres.
-    corrected_->setText(requested && whole.value > 0
-                            ? ToQt(qv::FormatFixed(*requested * (1 - whole.correction / whole.value), 2))
-                            : QString());
+    const bool isTooLarge = requested && Area() && *requested >= GetObjectArea(Database(), *Area()).value;
     requested_->setToolTip(
         isTooLarge ? u"Powierzchnia nowego obiektu musi być mniejsza od powierzchni obiektu dzielonego!"_s : QString());
     qv::MarkFault(*requested_, isTooLarge);

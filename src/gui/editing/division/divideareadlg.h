@@ -74,7 +74,7 @@ private:
     QLabel *areaCode_, *areaName_, *areaSize_, *vertexText_;
     QRadioButton *removes_, *keeps_, *bySegment_, *byPoint_;
     qv::TableList<PointRow>* guideList_;
-    QLineEdit *requested_, *corrected_, *code_;
+    QLineEdit *requested_, *code_;
     QCheckBox* marks_;
     QPushButton *pickVertex_, *show_, *save_;
 };
