@@ -23,6 +23,14 @@ void MarkEdges(QvPoints3& outline, const GMMarkedEdges& edges)
     }
 }
 
+// What leads from one edge to the other is no edge: a cross line near the end of a road would be cut short by it.
+void EndEdges(QvPoints3& outline, const GMMarkedEdges& edges)
+{
+    for (const auto& [last, next] : {std::pair(edges.last1, edges.first2), std::pair(edges.last2, edges.first1)})
+        if (last != next)
+            outline[static_cast<std::size_t>(last)].flags |= VertexFlag::Gap;
+}
+
 qv::Vertices EdgeOf(qv::Vertices outline, std::ptrdiff_t first, std::ptrdiff_t last)
 {
     return outline.subspan(static_cast<std::size_t>(first), static_cast<std::size_t>(last - first) + 1);
@@ -106,6 +114,7 @@ QvPoints3 GMOutline2Axis(std::span<const CQvPoint3> outline, const GMMarkedEdges
     if (area <= noArea)
         return {reference.begin(), reference.end()};
     const double spacing = std::max(area / (length1 + length2), leastSpacing);
+    EndEdges(line, found);
     const QvPoints3 axis =
         JoinMiddles(GMLines4OneAreaPoliline(line, reference, spacing), qv::Middle(edge1.front(), edge2.back()),
                     qv::Middle(edge1.back(), edge2.front()));

@@ -36,6 +36,13 @@ TEST(Axes, OfAnOutline)
     }
     EXPECT_TRUE(GMOutline2Axis(Unmarked(road)).empty());
 
+    // Rounded corners at both ends: a line across one of them meets the crossing road's edge.
+    QvPoints3 crossing{{0, -6},   {4, -1},  {10, 0},  {90, 0},  {96, -1}, {100, -6},
+                       {100, 16}, {96, 11}, {90, 10}, {10, 10}, {4, 11},  {0, 16}};
+    for (std::size_t i = 0; i < crossing.size(); ++i)
+        crossing[i].flags = i < crossing.size() / 2 ? FirstEdge : SecondEdge;
+    EXPECT_NEAR(GMPolyLen(GMOutline2Axis(crossing)), 100, 0.1);
+
     // A bend of 90 degrees about (0, 0), from 10 to 20 m.
     const double r = std::sqrt(0.5);
     const QvPoints3 bend{{20, 0, FirstEdge | ArcStart},  {20 * r, 20 * r, FirstEdge},  {0, 20, FirstEdge},
