@@ -5,7 +5,6 @@
 #include "qvcommon/geometry/arclines.h"
 
 #include <algorithm>
-#include <cmath>
 
 namespace qv {
 
@@ -84,9 +83,12 @@ VertexFault CheckEdgeRuns(std::span<const VERTSTC> vertices)
     return {};
 }
 
-VertexFault CheckPolygonDefinition(std::span<const CQvPoint3> points, double arcStep)
+VertexFault CheckPolygonDefinition(const Shape& area, std::span<const VERTSTC> vertices)
 {
-    const QvPoints3 polygon = BuildArcPolyline(points, ObjectKind::Area, arcStep);
+    const QvPoints3 points = area.PointsOf(vertices);
+    if (const auto lost = std::ranges::find_if(points, &CQvPoint3::IsNull); lost != points.end())
+        return {Outline, static_cast<std::size_t>(lost - points.begin())};
+    const QvPoints3 polygon = BuildArcPolyline(points, ObjectKind::Area, UsualArcStep);
     const GMPolyDefinition found = GMCheckPolyDef(polygon);
     if (found.fault == GMPolyFault::None)
         return {};
@@ -95,21 +97,6 @@ VertexFault CheckPolygonDefinition(std::span<const CQvPoint3> points, double arc
     const auto computed =
         std::ranges::count_if(before, [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::OnArc); });
     return {Outline, found.index - static_cast<std::size_t>(computed)};
-}
-
-// The usual chords lie up to a thousandth of the radius beside a wide bend, and hide what crosses it there.
-VertexFault CheckPolygonDefinition(const Shape& area, std::span<const VERTSTC> vertices)
-{
-    const QvPoints3 points = area.PointsOf(vertices);
-    if (const auto lost = std::ranges::find_if(points, &CQvPoint3::IsNull); lost != points.end())
-        return {Outline, static_cast<std::size_t>(lost - points.begin())};
-    const VertexFault found = CheckPolygonDefinition(points, UsualArcStep);
-    const std::optional<GMRadii> radii = found.fault == None ? GMArcPoly2MaxMinRadius(points) : std::nullopt;
-    if (!radii)
-        return found;
-    constexpr double chordHeight = 0.001; // metres; coordinates are no better
-    const double step = std::sqrt(8 * chordHeight / radii->max);
-    return step < UsualArcStep ? CheckPolygonDefinition(points, std::max(step, MeasuringArcStep)) : found;
 }
 
 VertexFault CheckOutline(const Shape& area, std::span<const VERTSTC> vertices)

@@ -61,9 +61,6 @@ TEST_F(GeometryRulesTest, AreasAreClosedContoursThatDoNotCross)
                    {{}, "0,0> 0,9( 5,12 9,9 9,0 0,0", "", ArcNotAllowed, 1},
                    {CodeFlag::Arcs, "0,0> 0,9( 5,12 9,9 9,0 0,0", "", None},
                    {CodeFlag::Arcs, "0,0> 0,9 9,9 9,0( 0,0", "", Arc, 3},
-                   // The hole reaches 3 centimetres beyond a wide bend, as far as the usual chords lie beside it.
-                   {CodeFlag::Arcs, "0,0> 100,0 100,100( 70.711,29.289 0,0 67.539,26.294o 90,15 85,10 67.539,26.294",
-                    "", Outline, 4},
                    {{}, "0,0> 0,9* 9,9 9,0 0,0", "", GapNotAllowed, 1},
                    {{}, "0,0> 0,9a 9,9a 9,0 0,0", "", EdgeNotAllowed, 1},
                    {edges, "0,0> 0,9a 9,9a 9,0 0,0", "", None},
