@@ -3,6 +3,7 @@
 #include "core/presentation/labellayout.h"
 #include "core/presentation/placementedits.h"
 #include "gui/program/tesseraapp.h"
+#include "qvcommon/geometry/vectors.h"
 
 #include <QTest>
 
@@ -16,8 +17,9 @@ class Labels : public testing::Test
 protected:
     Labels()
     {
-        qv::Program().answerBoxes = [](const QString& question, const QvBoxOptions&) {
-            return question.startsWith(u"Czy wykonać tymczasową"_s) ? QvButton::Ok : QvButton::No;
+        qv::Program().answerBoxes = [this](const QString& question, const QvBoxOptions&) {
+            asked.push_back(question);
+            return question.startsWith(u"Czy wykonać tymczasową"_s) ? QvButton::Ok : answer;
         };
         EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
         const CGDatabase& database = program.Document().Database();
@@ -47,6 +49,8 @@ protected:
     void Run(Command command) { program.Frame().Commands().Run(command); }
 
     qv::test::OwnSettings settings;
+    QStringList asked;
+    QvButton answer = QvButton::No;
     CTesseraApp program;
     OBJHANDLE parcel;
     CQvPoint2 place;
@@ -66,6 +70,15 @@ TEST_F(Labels, MoveTurnAndMultiplyUntilEscape)
     EXPECT_THAT(Kept()[0].position.y, DoubleNear(place.y - 7, pixel));
     EXPECT_EQ(program.Frame().Running().Running(), 1); // the next label may come
 
+    asked.clear();
+    Run(Command::CopyLabel);
+    Click(Middle(Kept()[0]));
+    Click({middle.x + 10, middle.y});
+    EXPECT_TRUE(asked.isEmpty()) << "the copy turns by itself";
+    Run(Command::DeleteLabel);
+    Click(Middle(Kept()[1]));
+    ASSERT_EQ(Kept().size(), 1u);
+
     Run(Command::RotateLabel);
     Click(Middle(Kept()[0]));
     const CQvPoint2 pivot = Kept()[0].position;
@@ -76,6 +89,7 @@ TEST_F(Labels, MoveTurnAndMultiplyUntilEscape)
     Click(Middle(Kept()[0]));
     Click({middle.x - 10, middle.y});
     ASSERT_EQ(Kept().size(), 2u);
+    EXPECT_EQ(asked, QStringList(u"Czy obrócić opis?"_s));
     Run(Command::DeleteLabel);
     Click(Middle(Kept()[1]));
     EXPECT_EQ(Kept().size(), 1u);
@@ -90,10 +104,8 @@ TEST_F(Labels, AMovedLabelDropsItsLeader)
         SetDescSecondPoint(program.Document().Database(), parcel, Kept()[0], {middle.x - 9, middle.y}).IsError());
     ASSERT_FALSE(Kept()[0].leader.IsNull());
     Run(Command::MoveLabel);
-    // Held from the label to its new place.
-    const QPoint from = program.View().MapToScreen(middle), to = program.View().MapToScreen({middle.x + 4, middle.y});
-    QTest::mousePress(&program.View(), Qt::LeftButton, {}, from);
-    QTest::mouseRelease(&program.View(), Qt::LeftButton, {}, to);
+    Click(middle);
+    Click({middle.x + 4, middle.y});
     EXPECT_THAT(Kept()[0].position.x, DoubleNear(place.x + 4, pixel));
     EXPECT_TRUE(Kept()[0].leader.IsNull());
 }
@@ -121,9 +133,8 @@ TEST_F(Labels, ArrangedForTheMapOnlyLeaveTheJobAsItIs)
 
 TEST_F(Labels, ACopyForTheMapMayGoBeforeItIsTurned)
 {
-    qv::Program().answerBoxes = [](const QString&, const QvBoxOptions& options) {
-        return options.buttons.front().answer; // OK or Yes
-    };
+    answer = QvButton::Yes;
+    ASSERT_FALSE(SetDescAngle(program.Document().Database(), parcel, Kept()[0], 1).IsError());
     const CQvPoint2 middle = Middle(Kept()[0]);
     Run(Command::CopyMapLabel);
     Click(middle);
@@ -131,6 +142,30 @@ TEST_F(Labels, ACopyForTheMapMayGoBeforeItIsTurned)
     Run(Command::ResetMapLabels);
     Click({middle.x + 10, middle.y + 10}); // the direction
     EXPECT_EQ(program.View().Commands().Top()->mode, qv::ViewMode::PickLabel);
+}
+
+TEST_F(Labels, GoAlongALineEitherWay)
+{
+    const CGDatabase& database = program.Document().Database();
+    const PartList<VERTSTC> corners = database.GetObjectByHandle(parcel)->Parts().visible;
+    const CQvPoint2 from = database.GetVertexPoint(corners[0])->position,
+                    to = database.GetVertexPoint(corners[1])->position;
+    program.View().ZoomToRect({std::min({from.x, to.x, place.x}) - 5, std::min({from.y, to.y, place.y}) - 5,
+                               std::max({from.x, to.x, place.x}) + 5, std::max({from.y, to.y, place.y}) + 5});
+    const auto turn = [&](QvButton way) {
+        answer = way;
+        Run(Command::RotateLabel);
+        Click(Middle(Kept()[0]));
+        Run(Command::RotateAlongLine);
+        Click({(from.x + to.x) / 2, (from.y + to.y) / 2});
+        return Kept()[0];
+    };
+    const OBJDESCSTC level = Kept()[0];
+    EXPECT_EQ(turn(QvButton::Cancel).angle, level.angle);
+    EXPECT_TRUE(asked.back().contains(u"obrócić go o 200g?"_s));
+    const OBJDESCSTC along = turn(QvButton::No);
+    EXPECT_THAT(along.angle, DoubleNear(std::fmod(GMVectAngle(from, to), qv::Pi), 1e-3));
+    EXPECT_THAT(turn(QvButton::Yes).angle, DoubleNear(along.angle, 1e-6)) << "no text stands upside down";
 }
 
 TEST_F(Labels, ADirectionGivenUpEndsNoOtherPick)

@@ -160,7 +160,7 @@ void qv::LabelPicks::AskForLeader()
 
 void qv::LabelPicks::AskForDirection()
 {
-    if (!picked_->label.display && QvAskYesNo(u"Czy obrócić opis?"_s, QvButton::No))
+    if (!picked_->label.automaticAngle && QvAskYesNo(u"Czy obrócić opis?"_s, QvButton::No))
         ChooseDirection();
     else
         PickNext();
@@ -172,12 +172,11 @@ void qv::LabelPicks::ChooseDirection()
     QvPoints2 outline = OutlineOf(label, *view_.GetTextMeasure());
     for (CQvPoint2& corner : outline)
         corner = GMRotatePoint(label.position, -label.angle, corner);
-    double half = Pi; // is turned back where a text may not stand upside down
     direction_.Begin({.mode = ViewMode::RotateLabel,
                       .prompt = u"Wskaż kąt obrotu opisu"_s,
                       .pivot = label.position,
                       .outline = std::move(outline),
-                      .hasTwoWays = !FlipDescAngle(*label.definition, half),
+                      .hasTwoWays = label.definition->turn != LabelTurn::Along,
                       .chosen = [this](std::optional<double> angle) {
                           DisplayError(Turn(angle));
                           PickNext();
