@@ -38,8 +38,8 @@ void CGDescError::Show(const Findings& findings, QWidget* opener)
         open_ = new CGDescError(opener);
     Follow(findings);
     open_->show();
-    if (isNew)
-        qv::LeaveInSight(*open_, opener->frameGeometry()); // beside the list that it explains
+    if (isNew && !open_->testAttribute(Qt::WA_Moved)) // else it is where the user had it
+        qv::LeaveInSight(*open_, opener->frameGeometry());
 }
 
 void CGDescError::Follow(const Findings& findings)
