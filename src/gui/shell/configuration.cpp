@@ -6,17 +6,9 @@
 #include "qvcommon/files/settings.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
-#include <QCoreApplication>
-
 using namespace Qt::StringLiterals;
 
 namespace {
-
-void KeepViewSettings(const CTesseraView& view, const qv::ViewSettings& before)
-{
-    qv::Settings store;
-    view.GetSettings().SaveChanges(before, store);
-}
 
 void Configure(qv::Workplace& place)
 {
@@ -26,12 +18,12 @@ void Configure(qv::Workplace& place)
     ProgramSettings settings{place.View().GetSettings(), !updates.address.isEmpty(), updates.check};
     if (CConfigDlg(place.Document(), settings).exec() != QDialog::Accepted)
         return;
-    const qv::ViewSettings before = place.View().GetSettings();
+    qv::Settings store;
+    settings.view.SaveChanges(place.View().GetSettings(), store);
     place.View().SetSettings(settings.view);
-    KeepViewSettings(place.View(), before);
     place.Frame().SetAutoSaveInterval(document.GetSettings().autoSaveMinutes);
     qv::UpdateSettings::SetCheck(settings.checkForUpdate);
-    if (const CQvError error = qv::Settings().Save(); error.IsError())
+    if (const CQvError error = store.Save(); error.IsError())
         DisplayError(error);
     if (!hadSystem && document.Database().GetWholeExtent().IsEmpty()) {
         const CQvUcs& ucs = document.Database().GetJob().ucs;
@@ -45,11 +37,7 @@ void qv::RegisterConfiguration(qv::Workplace& place)
 {
     place.Commands().SetHandler(Command::Configuration, {[&place] { Configure(place); }});
     place.Commands().SetSystemCheck([&place] { return RequireCoordinateSystem(place); });
-    const ViewSettings atStart = ViewSettings::Load(Settings());
-    place.View().SetSettings(atStart);
-    // Commands of the map change these settings too.
-    QObject::connect(qApp, &QCoreApplication::aboutToQuit, &place,
-                     [&place, atStart] { KeepViewSettings(place.View(), atStart); });
+    place.View().SetSettings(ViewSettings::Load(Settings()));
 }
 
 void qv::ConfigureNewJob(qv::Workplace& place)

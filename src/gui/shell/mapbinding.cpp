@@ -3,9 +3,6 @@
 #include "core/presentation/objectdrawing.h"
 #include "qvcontrols/kit/busy.h"
 
-#include <algorithm>
-#include <utility>
-
 MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(document), view_(view), rasters_(view)
 {
     // Nobody may get objects of another job.
@@ -14,12 +11,8 @@ MapBinding::MapBinding(CTesseraDoc& document, CTesseraView& view) : document_(do
     connect(&document, &CTesseraDoc::jobReplaced, this, &MapBinding::ShowJob);
     connect(&document, &CTesseraDoc::aboutToSave, this, &MapBinding::KeepView);
     connect(&document, &CTesseraDoc::objectsChanged, this, [this](const ChangeNotice& notice) {
-        const CQvRect changed = content_->Update(notice);
-        if (!changed.IsEmpty()) {
+        if (const CQvRect changed = content_->Update(notice); !changed.IsEmpty())
             view_.Refresh(changed);
-            if (std::exchange(hasNothing_, false))
-                ShowFirstObjects(changed == qv::MapContent::Everywhere ? content_->GetWholeExtent() : changed);
-        }
         rasters_.Show(document_.Database().GetJob().rasters); // undoing may bring others back
     });
     connect(&document, &CTesseraDoc::drawingChanged, this, [this](const std::vector<JobDrawing::Element>& elements) {
@@ -60,7 +53,6 @@ void MapBinding::ShowJob()
         while (!content_->MakeReady())
             (void)busy.KeepGoing();
     }
-    hasNothing_ = document_.Database().CountObjects(OBJSEL::All) == 0;
     source_ = std::make_unique<qv::ContentSource>(*content_);
     view_.SetMapScale(static_cast<CQvBaseScale::QvScales>(job.mapScale));
     view_.SetSource(source_.get());
@@ -70,17 +62,6 @@ void MapBinding::ShowJob()
         view_.SetView({job.view.originY, job.view.originX, job.view.zoom});
     else
         view_.SetViewParamsText(job.view.name);
-}
-
-// A new job shows a whole zone, where a few points cannot be seen.
-void MapBinding::ShowFirstObjects(const CQvRect& place)
-{
-    constexpr double overview = 5000; // metres; nobody draws on such a map
-    const CQvRect window = view_.GetWindow();
-    constexpr double leastMargin = 25; // a first point has its neighbours around it
-    const double margin = std::max({leastMargin, (place.maxX - place.minX) / 10, (place.maxY - place.minY) / 10});
-    if (window.maxY - window.minY > overview || !window.Overlaps(place))
-        view_.ZoomToRect(place.Enlarged(margin));
 }
 
 qv::ShownMap MapBinding::Shown() const

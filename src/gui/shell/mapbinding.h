@@ -29,7 +29,6 @@ public:
 
 private:
     void ShowJob();
-    void ShowFirstObjects(const CQvRect& place);
     void LeaveJob();
     void KeepView();
 
@@ -38,5 +37,4 @@ private:
     std::unique_ptr<qv::MapContent> content_;
     std::unique_ptr<qv::MapSource> source_; // stands on the content
     qv::JobRasters rasters_;
-    bool hasNothing_ = false; // so far: the job is new
 };

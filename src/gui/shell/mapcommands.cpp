@@ -2,6 +2,7 @@
 
 #include "gui/map/tesseraview.h"
 #include "gui/shell/commandtable.h"
+#include "qvcommon/files/settings.h"
 
 #include <QMenu>
 
@@ -106,13 +107,6 @@ std::span<const Command> OwnCommands(const VIEW_COMMAND* top)
     }
 }
 
-// A command chosen over an object means this object.
-void PickBelow(CTesseraView& view, const CQvPoint2& place)
-{
-    if (const VIEW_COMMAND* top = view.Commands().Top(); top && top->mode == ViewMode::PickObject)
-        view.Commands().Click({place, view.GetPickRect(place)});
-}
-
 // Commands of several menus meet in this one, where some need another letter.
 QString TextInMapMenu(Command command, const QAction& action)
 {
@@ -132,7 +126,7 @@ QString TextInMapMenu(Command command, const QAction& action)
     }
 }
 
-QAction* AddToMapMenu(QMenu& menu, Command command, QAction& action)
+void AddToMapMenu(QMenu& menu, Command command, QAction& action)
 {
     QAction* own = menu.addAction(action.icon(), TextInMapMenu(command, action));
     own->setEnabled(action.isEnabled());
@@ -140,7 +134,6 @@ QAction* AddToMapMenu(QMenu& menu, Command command, QAction& action)
     own->setChecked(action.isChecked());
     own->setStatusTip(action.statusTip());
     QObject::connect(own, &QAction::triggered, &action, &QAction::trigger);
-    return own;
 }
 
 void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
@@ -148,17 +141,10 @@ void ShowMenu(CommandTable& table, CTesseraView& view, const QPoint& place)
     table.UpdateStates();
     auto* menu = new QMenu(&view);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    const auto pickBelow = [&view, menu, below = view.ScreenToMap(view.mapFromGlobal(place))] {
-        // A window that opens before the menu is gone would not get the keyboard.
-        QObject::connect(
-            menu, &QObject::destroyed, &view, [&view, below] { PickBelow(view, below); }, Qt::QueuedConnection);
-    };
     const auto add = [&](std::span<const Command> commands) {
         for (const Command command : commands)
             if (QAction* action = table.GetAction(command)) {
-                QAction* own = AddToMapMenu(*menu, command, *action);
-                if (command == Command::ObjectInfo || command == Command::EditObject)
-                    QObject::connect(own, &QAction::triggered, &view, pickBelow);
+                AddToMapMenu(*menu, command, *action);
             } else {
                 menu->addSeparator();
             }
@@ -183,6 +169,8 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
                               ViewSettings changed = view.GetSettings();
                               changed.changeColouring.Set(ChangeColouring::On,
                                                           !changed.changeColouring.Has(ChangeColouring::On));
+                              Settings store;
+                              changed.SaveChanges(view.GetSettings(), store);
                               view.SetSettings(changed);
                           },
                       .isTicked = [&view] { return view.GetSettings().changeColouring.Has(ChangeColouring::On); }});
