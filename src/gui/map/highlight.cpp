@@ -1,6 +1,8 @@
 #include "gui/map/highlight.h"
 
 #include "core/database/geometry.h"
+#include "core/presentation/itemextent.h"
+#include "gui/map/hittest.h"
 #include "gui/map/itempainter.h"
 
 #include <QApplication>
@@ -17,32 +19,44 @@ constexpr double widthWithHalo = -7;
 constexpr double leastMargin = 15;
 constexpr double leastFreeShare = 0.15; // of the map; less would show nothing of use
 
+double AreaOf(const QRect& part)
+{
+    return double(part.width()) * part.height();
+}
+
+// What a window leaves of the map: the part on each of its sides, unless that is too small.
+std::vector<QRect> PartsBeside(const QRect& window, const std::vector<QRect>& parts, double leastArea)
+{
+    std::vector<QRect> left;
+    for (const QRect& part : parts)
+        if (!part.intersects(window))
+            left.push_back(part);
+        else
+            for (const QRect& side : {QRect(part.topLeft(), QPoint(window.left() - 1, part.bottom())),
+                                      QRect(QPoint(window.right() + 1, part.top()), part.bottomRight()),
+                                      QRect(part.topLeft(), QPoint(part.right(), window.top() - 1)),
+                                      QRect(QPoint(part.left(), window.bottom() + 1), part.bottomRight())})
+                if (side.isValid() && AreaOf(side) >= leastArea)
+                    left.push_back(side);
+    return left;
+}
+
 // The largest part of the map that no other window of the program covers.
 QRect FreePart(const QWidget& view)
 {
     const QRect whole(view.mapToGlobal(QPoint()), view.size());
-    QRect covered;
+    std::vector<QRect> parts{whole};
     for (const QWidget* window : QApplication::topLevelWidgets())
         if (window->isVisible() && window != view.window() && window->windowType() != Qt::ToolTip)
-            covered |= window->frameGeometry() & whole;
-    if (covered.isEmpty())
-        return view.rect();
-    const QRect parts[] = {{whole.topLeft(), QPoint(covered.left() - 1, whole.bottom())},
-                           {QPoint(covered.right() + 1, whole.top()), whole.bottomRight()},
-                           {whole.topLeft(), QPoint(whole.right(), covered.top() - 1)},
-                           {QPoint(whole.left(), covered.bottom() + 1), whole.bottomRight()}};
-    const auto area = [](const QRect& part) { return part.isValid() ? double(part.width()) * part.height() : 0; };
-    const QRect& largest = *std::ranges::max_element(parts, {}, area);
-    return area(largest) < leastFreeShare * area(whole) ? view.rect() : largest.translated(-whole.topLeft());
+            parts = PartsBeside(window->frameGeometry(), parts, leastFreeShare * AreaOf(whole));
+    return parts.empty() ? view.rect() : std::ranges::max_element(parts, {}, AreaOf)->translated(-whole.topLeft());
 }
 
-// The window of the whole view in which `target` fills the free part. A scale that shows it well enough stays.
-CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view, double presentMetres)
+// The window of the whole view in which `target` fills the free part.
+CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view)
 {
-    constexpr double smallest = 8; // times smaller than the free part
-    double metres = std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
-    if (presentMetres > metres && presentMetres < smallest * metres)
-        metres = presentMetres;
+    const double metres =
+        std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
     const QPointF centre = QRectF(free).center();
     const double top = (target.minX + target.maxX) / 2 + centre.y() * metres;
     const double left = (target.minY + target.maxY) / 2 - centre.x() * metres;
@@ -54,14 +68,6 @@ CQvRect PartOf(const CQvRect& window, const QRect& part, const QSize& view)
     const double metres = (window.maxY - window.minY) / view.width();
     const double top = window.maxX - part.top() * metres, left = window.minY + part.left() * metres;
     return {top - part.height() * metres, left, top, left + part.width() * metres};
-}
-
-// Wholly, or as the ground below the middle of the window: a corner that looks out tells nothing.
-bool IsSeen(const CQvRect& place, const CQvRect& window)
-{
-    const CQvPoint2 middle{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
-    return place.Contains(middle) ||
-           (window.Contains({place.minX, place.minY}) && window.Contains({place.maxX, place.maxY}));
 }
 
 // More would cover one another and be painted for too long at every move of the map.
@@ -90,41 +96,31 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
         for (const OBJHANDLE handle : objects)
             if (const MapObject* object = database.GetObjectByHandle(handle))
                 places_.push_back(database.GetExtent(*object));
-        std::erase_if(places_, [](const CQvRect& place) { return place.IsEmpty(); });
         view.SetSelected({objects.begin(), objects.end()});
         return;
     }
-    std::vector<DisplayItem> items;
     for (const OBJHANDLE handle : objects)
         if (const MapObject* object = database.GetObjectByHandle(handle))
-            AddMark(items, database, *object, colour);
-    mark_ = view.AddMark(WithHalos(std::move(items)));
+            AddMark(database, *object, colour);
+    mark_ = view.AddMark(WithHalos(marks_));
 }
 
 Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour)
     : view_(&view)
 {
-    std::vector<DisplayItem> items;
-    AddMark(items, database, object, colour);
-    mark_ = view.AddMark(WithHalos(std::move(items)));
+    AddMark(database, object, colour);
+    mark_ = view.AddMark(WithHalos(marks_));
 }
 
-void Highlight::AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object,
-                        Colour colour)
+void Highlight::AddMark(const CGDatabase& database, const MapObject& object, Colour colour)
 {
-    if (object.Kind() == ObjectKind::Point && !object.position.IsNull()) {
-        items.emplace_back(FigureItem{Figure::Mark, object.position, colour, true});
-        places_.emplace_back().Include(object.position);
-    } else if (object.Kind() >= ObjectKind::Line) {
-        StrokeItem outline;
-        outline.points = VerticesToPolyline(database, object.Parts().visible, object.Kind(), 0);
-        if (outline.points.empty())
-            return;
-        for (const CQvPoint3& point : outline.points)
-            (&point == &outline.points.front() ? places_.emplace_back() : places_.back()).Include(point);
-        outline.pen = {colour, outlineWidth, {}};
-        items.emplace_back(std::move(outline));
-    }
+    QvPoints3 points = VerticesToPolyline(database, object.Parts().visible, object.Kind(), 0);
+    if (object.Kind() == ObjectKind::Point && !object.position.IsNull())
+        points = {CQvPoint3(object.position)};
+    if (points.size() == 1)
+        marks_.emplace_back(FigureItem{Figure::Mark, points.front(), colour, true});
+    else if (!points.empty())
+        marks_.emplace_back(StrokeItem{std::move(points), {colour, outlineWidth, {}}});
 }
 
 Highlight::~Highlight()
@@ -137,20 +133,27 @@ Highlight::~Highlight()
 
 void Highlight::BringIntoView(bool always)
 {
-    if (!view_ || places_.empty())
+    if (!view_)
         return;
     const QRect free = FreePart(*view_);
     const CQvRect window = PartOf(view_->GetWindow(), free, view_->size());
-    if (!always && std::ranges::any_of(places_, [&](const CQvRect& one) { return IsSeen(one, window); }))
+    const std::shared_ptr<const TextMeasure> measure = view_->GetTextMeasure();
+    const HitTest test(window, *measure);
+    const auto isMarkSeen = [&test](const DisplayItem& mark) { return test.Test(mark).found; };
+    const auto isPlaceSeen = [&window](const CQvRect& place) { return place.Overlaps(window); };
+    if (!always && (std::ranges::any_of(marks_, isMarkSeen) || std::ranges::any_of(places_, isPlaceSeen)))
         return;
     CQvRect all;
+    for (const DisplayItem& mark : marks_)
+        all.Include(ExtentOfItem(mark, *measure));
     for (const CQvRect& place : places_)
         all.Include(place);
+    if (all.IsEmpty())
+        return;
     const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
     const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
-    const double present = always ? 0 : (window.maxY - window.minY) / free.width();
-    view_->ZoomToRect(WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free,
-                                   view_->size(), present));
+    view_->ZoomToRect(
+        WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free, view_->size()));
 }
 
 void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,

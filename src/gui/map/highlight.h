@@ -26,11 +26,12 @@ public:
     bool FollowsChanges() const { return mark_ == 0; }
 
 private:
-    void AddMark(std::vector<DisplayItem>& items, const CGDatabase& database, const MapObject& object, Colour colour);
+    void AddMark(const CGDatabase& database, const MapObject& object, Colour colour);
 
     QPointer<CTesseraView> view_;
-    int mark_ = 0; // none: the objects are dotted
-    std::vector<CQvRect> places_;
+    int mark_ = 0;                   // none: the objects are dotted
+    std::vector<DisplayItem> marks_; // without their halos
+    std::vector<CQvRect> places_;    // of dotted objects
 };
 
 // Until the user has looked: a click, Enter or Escape ends it, or the next thing that the user begins.
