@@ -212,14 +212,16 @@ std::optional<CQvPoint2> PointAt(const ShownMap& map, const ViewClick& click)
     return nearest.Place();
 }
 
-// Where a drawing shows the same as the map, the map's place is meant, so that borders stay joined.
-std::optional<CQvPoint2> NearerOf(const std::optional<CQvPoint2>& onObject, const std::optional<CQvPoint2>& onDrawing,
-                                  const CQvRect& square)
+// Where an object gives a place under the click, the drawing doesn't count: so borders stay joined. The corners of a
+// side that passes there may lie far away, though; then the nearer place is meant. Both are relative to the click.
+std::optional<CQvPoint2> PlaceMeant(const std::optional<CQvPoint2>& onObject, const std::optional<CQvPoint2>& onDrawing,
+                                    const CQvRect& square)
 {
-    const double indistinct = (square.maxX - square.minX) / 10; // a pixel or two
-    const auto distance = [](const CQvPoint2& place) { return std::hypot(place.x, place.y); };
-    const bool isObject = !onDrawing || (onObject && distance(*onObject) <= distance(*onDrawing) + indistinct);
-    return isObject ? onObject : onDrawing;
+    if (!onObject || !onDrawing)
+        return onObject ? onObject : onDrawing;
+    const double reach = (square.maxX - square.minX) / 2;
+    const bool isUnderClick = std::abs(onObject->x) <= reach && std::abs(onObject->y) <= reach;
+    return isUnderClick || GMVectLen({0, 0}, *onObject) <= GMVectLen({0, 0}, *onDrawing) ? onObject : onDrawing;
 }
 
 std::optional<CQvPoint2> SnapTo(const ShownMap& map, ViewMode mode, const ViewClick& click)
@@ -231,7 +233,7 @@ std::optional<CQvPoint2> SnapTo(const ShownMap& map, ViewMode mode, const ViewCl
     };
     const auto find = [&](CodeTypes types, auto place) {
         return onMap(
-            NearerOf(place(PartsOfObjects(map, types, click)), place(PartsOfDrawing(map, click)), click.window));
+            PlaceMeant(place(PartsOfObjects(map, types, click)), place(PartsOfDrawing(map, click)), click.window));
     };
     switch (mode) {
     case ViewMode::SnapToPoint:

@@ -24,7 +24,9 @@ protected:
         line.points = {{-60, 50}, {-40, 50}};
         database.Drawing().Add(line);
         Add("BOLOGT", "100,200 100,300");
-        line.points = {{101, 200}, {101, 250}, {100.02, 300.02}};
+        line.points = {{101, 200}, {101, 250}};
+        database.Drawing().Add(line);
+        line.points = {{-20, 70}, {0, 70}};
         database.Drawing().Add(line);
     }
 
@@ -63,9 +65,9 @@ TEST_F(SnappingTest, FindsTheExactPlaceThatAClickMeans)
         {"a straight line has none", ViewMode::SnapToCentre, {30, 50}, {}},
         {"on the drawing", ViewMode::SnapToNearest, {-50.5, 20}, {{-50, 20}}},
         {"a crossing of the drawing", ViewMode::SnapToIntersection, {-50.5, 50.2}, {{-50, 50}}},
-        {"a corner of the drawing beside one of an object", ViewMode::SnapToVertex, {100.9, 200}, {{101, 200}}},
-        {"its line beside one of an object", ViewMode::SnapToNearest, {100.9, 220}, {{101, 220}}},
-        {"where both show the same, the object's", ViewMode::SnapToVertex, {100.1, 300.1}, {{100, 300}}},
+        {"a corner of an object beside one of the drawing", ViewMode::SnapToVertex, {100.9, 200}, {{100, 200}}},
+        {"its line beside one of the drawing", ViewMode::SnapToNearest, {100.9, 220}, {{100, 220}}},
+        {"a drawn line that ends on a side", ViewMode::SnapToVertex, {0.3, 70.2}, {{0, 70}}},
         {"nothing there", ViewMode::SnapToNearest, {500, 500}, {}},
         {"a crossing beside it", ViewMode::SnapToIntersection, {31.2, 0.1}, {}},
     };
