@@ -132,7 +132,6 @@ private:
     void Click(qv::ViewMode mode, const CQvPoint2& place);
     void StartPan(qv::ViewMode mode);
     void FinishPan();
-    void FinishDrag();
     bool IsWaiting() const;
     void EndWait();
     std::vector<QPolygonF> RubberBand() const;
@@ -165,11 +164,6 @@ private:
     const PickWays pickWays_;
     Snapping snapping_;
     QPointF pointer_;
-    struct
-    {
-        QPointF place;
-        qv::ViewMode mode = qv::ViewMode::Pan; // before the click; Pan: none that could go on by dragging
-    } pressed_;
     QRect bandBox_; // of the rubber band as it was drawn last
     QString waitPrompt_;
     QPointer<QObject> waitOwner_;

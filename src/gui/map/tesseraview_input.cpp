@@ -102,23 +102,7 @@ void CTesseraView::mousePressEvent(QMouseEvent* event)
         EndWait();
     else if (isOn(ViewMode::Pan))
         StartPan(ViewMode::Panning);
-    else if (top) {
-        pressed_ = {pointer_, top->mode};
-        Click(pressed_.mode, frame_.ToMap(pointer_));
-    }
-}
-
-// Whoever holds the button from the first place to the second has clicked both.
-void CTesseraView::FinishDrag()
-{
-    const qv::VIEW_COMMAND* top = commands_.Top();
-    const ViewMode before = std::exchange(pressed_.mode, ViewMode::Pan);
-    const bool isSecondStep = top && top->mode != before &&
-                              (top->mode == ViewMode::ZoomWindowEnd || top->mode == ViewMode::PickObjectsWindowEnd ||
-                               top->mode == ViewMode::PickWindowEnd || top->mode == ViewMode::DropLabel ||
-                               top->mode == ViewMode::RotateLabel || top->mode == ViewMode::RotateSymbol);
-    if (isSecondStep && before != ViewMode::Pan &&
-        (pointer_ - pressed_.place).manhattanLength() >= QApplication::startDragDistance())
+    else if (top)
         Click(top->mode, frame_.ToMap(pointer_));
 }
 
@@ -179,7 +163,7 @@ void CTesseraView::SetPointMode(ViewMode mode)
     if (top->mode == mode)
         return;
     if (qv::AsksForPoint(*top))
-        commands_.ChangeTop(mode, top->start, top->shape);
+        commands_.ChangeTop(mode, top->start);
     else
         commands_.ChangeTop(mode); // a window that was begun
 }
@@ -209,10 +193,6 @@ void CTesseraView::mouseReleaseEvent(QMouseEvent* event)
     if (top && ((event->button() == Qt::LeftButton && top->mode == ViewMode::Panning) ||
                 (event->button() == Qt::MiddleButton && top->mode == ViewMode::MiddlePan)))
         FinishPan();
-    else if (event->button() == Qt::LeftButton) {
-        pointer_ = event->position();
-        FinishDrag();
-    }
 }
 
 void CTesseraView::mouseMoveEvent(QMouseEvent* event)

@@ -136,8 +136,9 @@ TEST_F(TesseraView, ZoomsToADrawnWindowInTheMiddleOfAPick)
     int ends = 0;
     view.Commands().Push({.mode = ViewMode::PickObject, .owner = {&owner, {}, [&] { ++ends; }}});
     view.Commands().Push({.mode = ViewMode::ZoomWindow});
-    QTest::mouseClick(&view, Qt::LeftButton, {}, {100, 100});
+    QTest::mousePress(&view, Qt::LeftButton, {}, {100, 100});
     QTest::mouseMove(&view, {150, 150});
+    QTest::mouseRelease(&view, Qt::LeftButton, {}, {150, 150}); // a slip of the hand, no second click
     QTest::mouseClick(&view, Qt::LeftButton, {}, {300, 250});
     EXPECT_DOUBLE_EQ(view.GetView().scale, 4);
     EXPECT_EQ(view.Commands().Top()->mode, ViewMode::PickObject);
@@ -145,6 +146,15 @@ TEST_F(TesseraView, ZoomsToADrawnWindowInTheMiddleOfAPick)
     QTest::keyClick(&view, Qt::Key_Escape);
     EXPECT_EQ(view.Commands().Top(), nullptr);
     EXPECT_EQ(ends, 1);
+}
+
+TEST_F(TesseraView, AnotherWayOfPointingKeepsTheStartOfTheRubberLine)
+{
+    const CQvPoint2 from{5, 6};
+    view.Commands().Push({.mode = ViewMode::SnapToPoint, .start = from, .shape = {{5, 6}, {7, 8}}});
+    view.SetPointMode(ViewMode::SnapToNearest);
+    EXPECT_EQ(view.Commands().Top()->start, from);
+    EXPECT_TRUE(view.Commands().Top()->shape.empty());
 }
 
 TEST_F(TesseraView, GoesBackThroughTenViews)
@@ -220,6 +230,7 @@ TEST_F(TesseraView, CommandsSwitchTheDisplay)
     table.Run(Command::Transparency);
     EXPECT_TRUE(map.options.pointNames);
     EXPECT_TRUE(map.options.colourChanges);
+    EXPECT_TRUE(ViewSettings::Load(Settings()).changeColouring.Has(ChangeColouring::On)) << "at the next start, too";
     EXPECT_TRUE(view.GetDocumentSettings().showTransparentLabels);
     table.Run(Command::Pan);
     EXPECT_EQ(view.Commands().Top()->mode, ViewMode::Pan);
