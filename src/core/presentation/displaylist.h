@@ -54,6 +54,7 @@ struct SymbolItem
     double lineWidth = 0;     // likewise, millimetres of paper
     bool inOneColour = false; // even the parts that have one, except masks
     int order = 0;            // above that of its object, in hundredths of a level
+    bool isSign = false;      // stands for its object, as a label does, and is no part of its lines
 };
 
 // Small signs with a size on paper, where nothing better stands for a point.

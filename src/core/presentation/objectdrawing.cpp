@@ -102,7 +102,7 @@ private:
                 line.style});
         for (const OBJSYMBSTC& symbol : presentation_.symbols)
             for (const SymbolInsert& insert : PlaceSymbolRow(database_, object_, shape, symbol))
-                AddSymbol(symbol, insert);
+                AddSymbol(symbol, insert, false);
         for (const OBJSYMBSTC& symbol : presentation_.symbols) {
             if (symbol.primitive->placement == SymbolPlacements(SymbolPlacement::Fill))
                 list_.body.emplace_back(
@@ -112,11 +112,11 @@ private:
         }
     }
 
-    void AddSymbol(const OBJSYMBSTC& symbol, const SymbolInsert& insert)
+    void AddSymbol(const OBJSYMBSTC& symbol, const SymbolInsert& insert, bool isSign)
     {
         list_.body.emplace_back(SymbolItem{symbols_->Keep(symbol.symbol), insert.position, insert.angle, insert.scaleX,
                                            insert.scaleY, colour_, object_.code->width, only_.has_value(),
-                                           symbol.primitive->parameter});
+                                           symbol.primitive->parameter, isSign});
     }
 
     // A hidden one leaves a small cross on the screen, by which it can be found again.
@@ -126,7 +126,7 @@ private:
         if (symbol.position.IsNull() || !symbol.symbol || isRow)
             return;
         if (symbol.drawn)
-            AddSymbol(symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY});
+            AddSymbol(symbol, {symbol.position, symbol.angle, symbol.scaleX, symbol.scaleY}, true);
         else
             list_.body.emplace_back(FigureItem{Figure::TinyCross, symbol.position, colour_, false});
     }

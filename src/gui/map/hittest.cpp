@@ -1,5 +1,6 @@
 #include "gui/map/hittest.h"
 
+#include "core/presentation/itemextent.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/geometry/inpoly.h"
 #include "qvcommon/geometry/vectors.h"
@@ -107,7 +108,7 @@ Hit HitTest::TestOne(const FillItem& item) const
 
 Hit HitTest::TestOne(const SymbolItem& item) const
 {
-    if (!item.symbol)
+    if (!item.symbol || !rectangle_.Overlaps(ExtentOfItem(item, measure_))) // a forest has a hundred thousand of them
         return {};
     const auto place = [&item](const QvPoints2& points) {
         QvPoints3 placed;

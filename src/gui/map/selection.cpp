@@ -1,6 +1,5 @@
 #include "gui/map/selection.h"
 
-#include "core/database/geometry.h"
 #include "core/presentation/primitiveitems.h"
 #include "gui/map/hittest.h"
 #include "gui/map/patientquery.h"
@@ -30,16 +29,6 @@ public:
         });
     }
 
-    std::vector<OBJHANDLE> Run()
-    {
-        std::vector<OBJHANDLE> found = Find();
-        if (selection_.single)
-            for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line})
-                PutNearestFirst(found, kind);
-        return found;
-    }
-
-private:
     std::vector<OBJHANDLE> Find()
     {
         // What stands for an object most clearly comes first.
@@ -49,38 +38,18 @@ private:
         });
         AddVertexPoints();
         for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
-            Try(kind, [this](const DrawnObject& object) { return Labels(object); });
+            Try(kind, [this](const DrawnObject& object) { return Labels(object) || Body(object, true); });
         if (selection_.single && found_.size() == 1)
             return std::move(found_);
-        Try(ObjectKind::Point, [this](const DrawnObject& object) { return Body(object, false); });
-        for (const ObjectKind kind : {ObjectKind::Line, ObjectKind::Area})
-            Try(kind, [this](const DrawnObject& object) { return Body(object, true) || Body(object, false); });
+        for (const ObjectKind kind : {ObjectKind::Point, ObjectKind::Line, ObjectKind::Area})
+            Try(kind, [this](const DrawnObject& object) { return Body(object, false); });
         if (selection_.single && !found_.empty())
             return std::move(found_);
         AddSurroundings();
         return std::move(found_);
     }
-    // Each kind keeps its places in the list.
-    void PutNearestFirst(std::vector<OBJHANDLE>& found, ObjectKind kind) const
-    {
-        std::vector<std::pair<double, OBJHANDLE>> ofKind;
-        for (const OBJHANDLE object : found)
-            if (object.Kind() == kind)
-                ofKind.emplace_back(DistanceTo(object), object);
-        std::ranges::stable_sort(ofKind, {}, &std::pair<double, OBJHANDLE>::first);
-        auto next = ofKind.begin();
-        for (OBJHANDLE& object : found)
-            if (object.Kind() == kind)
-                object = next++->second;
-    }
-    double DistanceTo(OBJHANDLE handle) const
-    {
-        const MapObject& object = *database_.GetObjectByHandle(handle);
-        const CQvRect& window = selection_.window;
-        const CQvPoint2 centre{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
-        return handle.Kind() == ObjectKind::Point ? GMVectLen(centre, object.position)
-                                                  : GetDistanceToOutline(database_, object, centre);
-    }
+
+private:
     template <typename Test>
     void Try(ObjectKind kind, Test test)
     {
@@ -98,16 +67,12 @@ private:
         const auto& labels = object.list->labels;
         return std::any_of(labels.begin(), labels.end(), [this](const auto& item) { return test_.Test(item).found; });
     }
-    // Its symbols, or all the rest. The many symbols that fill an area only tell what it is.
-    bool Body(const DrawnObject& object, bool symbols) const
+    // Its signs, or all the rest.
+    bool Body(const DrawnObject& object, bool signs) const
     {
-        const auto& body = object.list->body;
-        const auto isSymbol = [](const DisplayItem& item) { return std::holds_alternative<SymbolItem>(item); };
-        if (symbols && object.key.object.Kind() == ObjectKind::Area &&
-            std::count_if(body.begin(), body.end(), isSymbol) > 1)
-            return false;
-        return std::any_of(body.begin(), body.end(), [&](const DisplayItem& item) {
-            return isSymbol(item) == symbols && test_.Test(item).found;
+        return std::ranges::any_of(object.list->body, [&](const DisplayItem& item) {
+            const auto* symbol = std::get_if<SymbolItem>(&item);
+            return (symbol && symbol->isSign) == signs && test_.Test(item).found;
         });
     }
     // Its label or sign may lie far away from it.
@@ -130,8 +95,13 @@ private:
             const MapObject& point = *database_.GetObjectByHandle(handle);
             return !point.IsVertexPoint() || !AreaQueryMatchesObject(database_, selection_, point);
         });
-        if (selection_.single && !points.empty())
-            points = {std::ranges::min(points, {}, [this](OBJHANDLE point) { return DistanceTo(point); })};
+        if (selection_.single && !points.empty()) {
+            const CQvRect& window = selection_.window;
+            const CQvPoint2 click{(window.minX + window.maxX) / 2, (window.minY + window.maxY) / 2};
+            points = {std::ranges::min(points, {}, [&](OBJHANDLE point) {
+                return GMVectLen(click, database_.GetObjectByHandle(point)->position);
+            })};
+        }
         found_.insert(found_.end(), points.begin(), points.end());
     }
     // Areas without a line of their own, and those in which the place lies.
@@ -158,7 +128,7 @@ std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& data
     std::vector<DrawnObject> drawn =
         QueryWithPatience(map, selection.window.Enlarged(map.GetWidestPen() / 2 * style.PenScale()));
     const bool isLong = drawn.size() > 20'000; // a hundredth of a second
-    const auto select = [&] { return Selector(database, style, selection, std::move(drawn)).Run(); };
+    const auto select = [&] { return Selector(database, style, selection, std::move(drawn)).Find(); };
     return isLong ? Beside(select) : select();
 }
 

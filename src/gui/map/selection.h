@@ -11,7 +11,7 @@
 namespace qv {
 
 // For a click in a map that is drawn in this style, labels and signs go before lines, and lines before the areas around
-// the place. Of several points or several lines the nearest goes first.
+// the place.
 std::vector<OBJHANDLE> SelectInRect(const MapSource& map, const CGDatabase& database, const MapStyle& style,
                                     const AreaSelection& selection);
 

@@ -87,6 +87,23 @@ TEST_F(Selection, AClickTakesWhatIsMeant)
     EXPECT_THAT(Click(150, 150), IsEmpty());
 }
 
+TEST_F(Selection, ASignTellsOfWhatItStandsFor)
+{
+    const def_symbol tree{"TREE", 2, {-1, -1}, {1, 1}, {{InheritedColour, -1, {{-1, 0}, {1, 0}}}}, {}, {}};
+    const auto addWith = [&](bool isSign, double north) {
+        SymbolItem item{&tree, {north, 60}};
+        item.isSign = isSign;
+        const OBJHANDLE area = AddObject("GESBUD", {{north, 50}, {north + 20, 50}, {north + 20, 70}, {north, 50}});
+        Show(area, List({StrokeItem{{{north, 50}, {north, 70}}, {}, 0x17}, item}));
+        return area;
+    };
+    const OBJHANDLE wood = addWith(true, 50), fence = addWith(false, 90);
+    AddObject("BOLOGT", {{50, 40}, {50, 80}});
+    const OBJHANDLE pipe = AddObject("BOLOGT", {{90, 40}, {90, 80}});
+    EXPECT_THAT(Click(50, 60), ElementsAre(wood)) << "not the pipe below it";
+    EXPECT_THAT(Click(90, 60), UnorderedElementsAre(fence, pipe)) << "one of a row is part of the outline";
+}
+
 TEST_F(Selection, ARemovedObjectIsMeantOnlyWhereItIsDrawn)
 {
     MapObject demolished(*codes->GetCodeByName("GESBUD"));
@@ -182,6 +199,41 @@ TEST_F(Selection, HighlightsUntilTheUserHasLooked)
     EXPECT_EQ(wall(), QColor(Qt::red));
     QTest::mouseClick(&view, Qt::LeftButton);
     EXPECT_EQ(wall(), QColor(Qt::white));
+}
+
+TEST_F(Selection, TheViewMovesOnlyWhenNothingOfAShownObjectIsInSight)
+{
+    CTesseraView view;
+    view.resize(600, 600);
+    view.show();
+    const auto windowAfter = [&](const CQvRect& before) {
+        view.ZoomToRect(before);
+        Highlight(view, database, std::array{parcel}, Colour{0x0000FF}).BringIntoView();
+        return view.GetWindow();
+    };
+    const CQvRect corner{-5, -5, 10, 10}, inside{45, 45, 60, 60};
+    EXPECT_EQ(windowAfter(corner), corner);
+    const CQvRect shown = windowAfter(inside);
+    EXPECT_TRUE(shown.Contains({0, 0}) && shown.Contains({100, 100}));
+    const CQvRect county{5000, 5000, 9000, 9000};
+    EXPECT_LT(windowAfter(county).maxX, 200) << "as large as it can be seen";
+}
+
+// A list fills the right half, and its description the left one but for the ground below it.
+TEST_F(Selection, AShownObjectLiesBesideEveryWindow)
+{
+    CTesseraView view;
+    view.resize(1000, 600);
+    view.show();
+    const QPoint corner = view.mapToGlobal(QPoint());
+    QWidget list, description;
+    list.setGeometry(QRect(corner + QPoint(500, 0), QSize(500, 600)));
+    description.setGeometry(QRect(corner, QSize(500, 350)));
+    list.show();
+    description.show();
+    view.SetView({500, 500, 1});
+    Highlight(view, database, std::array{house}, Colour{0x0000FF}).BringIntoView();
+    EXPECT_TRUE(QRect(0, 350, 500, 250).contains(view.MapToScreen({30, 30})));
 }
 
 TEST_F(Selection, VeryManyObjectsAreDottedUntilTheHighlightGoes)
