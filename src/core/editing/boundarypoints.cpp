@@ -105,6 +105,8 @@ std::vector<OBJHANDLE> qv::FindPointsInPlace(const CGDatabase& database, OBJHAND
     const MapObject* object = database.GetLiveObject(point);
     if (!object)
         return {};
+    if (!database.FindObjectsOnPoint(point).empty())
+        return {point};
     std::vector<OBJHANDLE> points = database.FindPointsNear(object->position, SamePlace / 2);
     AddObjects(points, {point});
     return points;

@@ -1,5 +1,5 @@
-// Points that come into the boundary which lines and areas share, or go from it. Each point that is given here stands
-// for all points of its place: a device set on a pipe's vertex is a point beside that vertex.
+// Points that come into the boundary which lines and areas share, or go from it. A point that is given here and that no
+// line or area uses stands for all points of its place: a device set on a pipe's vertex is a point beside that vertex.
 #pragma once
 
 #include "core/database/gdatabase.h"

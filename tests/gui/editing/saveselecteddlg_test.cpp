@@ -53,13 +53,14 @@ TEST_F(ExportOfChosenObjects, NamesItsFileAndSparesTheOpenJob)
 {
     auto* dialog = &Open();
     auto* path = dialog->findChild<QLineEdit*>(u"path"_s);
+    dialog->accept(); // without a path, then without objects
     path->setText(u"wynik"_s);
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("Nie wybrano")));
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
 
     const CODESTC& parcels = *program.Document().Register().GetCodeByName("GESDZI");
     dialog->SetObjects({program.Database().GetObjectsOfCode(parcels)[0]});
-    boxes.texts.clear();
     path->setText(qv::PathToQt(job));
     dialog->accept();
     EXPECT_THAT(boxes.texts, testing::ElementsAre(HasSubstr("otwartej roboty")));

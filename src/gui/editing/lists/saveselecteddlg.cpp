@@ -9,6 +9,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
+#include <QApplication>
 #include <QCheckBox>
 #include <QLabel>
 #include <QLineEdit>
@@ -123,11 +124,10 @@ CQvError CSaveSelectedDlg::CheckTarget(const std::filesystem::path& target) cons
 
 CQvError CSaveSelectedDlg::Apply()
 {
-    if (path_->text().trimmed().isEmpty())
-        return qv::MissingField(path_, "Do pliku");
-    if (objects_.empty()) {
-        choose_->setFocus();
-        return CQvError("Nie wybrano obiektów."_pl);
+    if (const bool hasNoPath = path_->text().trimmed().isEmpty(); hasNoPath || objects_.empty()) {
+        QApplication::beep();
+        (hasNoPath ? static_cast<QWidget*>(path_) : choose_)->setFocus();
+        return CQvError::Cancelled();
     }
     std::filesystem::path target = qv::PathFromQt(path_->text().trimmed());
     if (target.parent_path().empty())

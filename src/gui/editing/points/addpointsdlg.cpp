@@ -12,8 +12,8 @@
 using namespace Qt::StringLiterals;
 
 CAddPointsDlg::CAddPointsDlg(qv::Workplace& place, OBJHANDLE from, OBJHANDLE to, std::vector<OBJHANDLE> objects)
-    : BoundaryDlg(place, WindowNumber::AddPoints, "addPoints", u"Dodaj punkt"_s, std::move(objects)), from_(from),
-      to_(to)
+    : BoundaryDlg(place, WindowNumber::AddPoints, "addPoints", u"Dodaj punkt"_s, objects), from_(from), to_(to),
+      onSide_(std::move(objects))
 {
     qv::Form form(this);
     qv::Form added = form.Group(u"Dodawane punkty:"_s);
@@ -47,13 +47,13 @@ qv::MapSteps CAddPointsDlg::PickPoints()
     const qv::Suspended hidden(*this);
     const qv::MapAsker map = Map();
     qv::PointAsk ask{.prompt = u"Wskaż kolejne punkty do dodania:"_s};
-    for (;;) {
-        const auto point = co_await map.PickPoint(ask);
-        if (!point)
-            co_return;
+    if (const MapObject* object = Database().GetLiveObject(onSide_.front()))
+        ask.preferred = object->code->vertexCodes;
+    while (const auto point = co_await map.PickPoint(ask)) {
         Insert(*point);
         ask.prompt = qv::DescribePick(Database(), *point) + u"Wskaż punkt:"_s;
     }
+    Offer(FindTakers());
 }
 
 // Before the selected point, or at the end.
@@ -74,6 +74,7 @@ void CAddPointsDlg::RemoveSelected()
     if (added_.empty())
         NothingToLose();
     ShowPoints(std::min(std::ranges::min(selected), static_cast<int>(added_.size()) - 1));
+    Offer(FindTakers());
 }
 
 void CAddPointsDlg::ShowPoints(int selected)
@@ -88,26 +89,50 @@ void CAddPointsDlg::ShowPoints(int selected)
     show_->setEnabled(selected >= 0);
 }
 
-CQvError CAddPointsDlg::Apply()
+qv::Result<std::vector<OBJHANDLE>> CAddPointsDlg::MakePoints()
 {
-    const std::vector<OBJHANDLE> objects = ListedObjects();
-    if (objects.empty() || added_.empty())
-        return {};
-    CGDatabase::Transaction together(Database());
     std::vector<OBJHANDLE> points;
     for (const qv::PickedPoint& point : added_) {
         const CQvPoint2 place = point.Place(Database());
         const OBJHANDLE added = point.Object(Database())
                                     ? point.Handle()
                                     : Database().AddVertexPoint(place, {.checkPosition = true},
-                                                                Database().GetLiveObject(objects.front())->code);
+                                                                Database().GetLiveObject(onSide_.front())->code);
         if (!added)
             return CheckPointInUcs(Database(), place);
         points.push_back(added);
     }
-    CQvError error = qv::ChangeBoundary(Database(), objects, [&](const MapObject& object) {
-        return qv::PutPointsBetween(Database(), object, from_, to_, points);
-    });
+    return points;
+}
+
+qv::Result<MapObject> CAddPointsDlg::WithPoints(const MapObject& object, const std::vector<OBJHANDLE>& points) const
+{
+    return qv::PutPointsBetween(Database(), object, from_, to_, points);
+}
+
+std::vector<OBJHANDLE> CAddPointsDlg::FindTakers()
+{
+    std::vector<OBJHANDLE> objects = onSide_;
+    const CGDatabase::Transaction trial(Database()); // is taken back
+    if (const auto points = MakePoints(); !points.IsError() && !points.value.empty())
+        std::erase_if(objects, [&](OBJHANDLE object) {
+            const MapObject* found = Database().GetLiveObject(object);
+            return !found || WithPoints(*found, points.value).IsError();
+        });
+    return objects;
+}
+
+CQvError CAddPointsDlg::Apply()
+{
+    const std::vector<OBJHANDLE> objects = ListedObjects();
+    if (objects.empty() || added_.empty())
+        return {};
+    CGDatabase::Transaction together(Database());
+    const qv::Result<std::vector<OBJHANDLE>> points = MakePoints();
+    if (points.IsError())
+        return points.error;
+    CQvError error = qv::ChangeBoundary(Database(), objects,
+                                        [&](const MapObject& object) { return WithPoints(object, points.value); });
     if (!error.IsError())
         together.Commit();
     return error;

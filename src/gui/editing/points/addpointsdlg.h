@@ -16,12 +16,18 @@ protected:
 
 private:
     qv::MapSteps PickPoints();
+    // Free places become points.
+    qv::Result<std::vector<OBJHANDLE>> MakePoints();
+    qv::Result<MapObject> WithPoints(const MapObject& object, const std::vector<OBJHANDLE>& points) const;
+    // Objects with this side that can take the points as they are now.
+    std::vector<OBJHANDLE> FindTakers();
     void Insert(const qv::PickedPoint& point);
     void RemoveSelected();
     void ShowPoints(int selected);
 
     const OBJHANDLE from_, to_;
-    std::vector<qv::PickedPoint> added_; // free places become points with OK
+    const std::vector<OBJHANDLE> onSide_;
+    std::vector<qv::PickedPoint> added_;
     ObjectList* points_;
     QPushButton *remove_, *show_;
 };

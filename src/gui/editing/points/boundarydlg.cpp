@@ -34,12 +34,15 @@ void BoundaryDlg::AddObjectGroup(qv::Form& form)
 
     connect(show_, &QPushButton::clicked, this, [this] { LookAt(objects_->GetSelectedObjects()); });
     connect(remove_, &QPushButton::clicked, this, &BoundaryDlg::RemoveSelected);
-    connect(defaults_, &QPushButton::clicked, this, [this] {
-        objects_->SetObjects(offered_);
-        ObjectsChanged();
-    });
+    connect(defaults_, &QPushButton::clicked, this, [this] { Offer(offered_); });
     connect(objects_, &ObjectList::selectedRowsChanged, this, &BoundaryDlg::ObjectsChanged);
     FollowWithDetails(objects_, more);
+    Offer(offered_);
+}
+
+void BoundaryDlg::Offer(std::vector<OBJHANDLE> objects)
+{
+    offered_ = std::move(objects);
     objects_->SetObjects(offered_);
     ObjectsChanged();
 }

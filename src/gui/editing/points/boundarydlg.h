@@ -20,6 +20,8 @@ protected:
     // "Obiekty złożone:" with the commands for them.
     void AddObjectGroup(qv::Form& form);
     std::vector<OBJHANDLE> ListedObjects() const;
+    // In place of those that were listed.
+    void Offer(std::vector<OBJHANDLE> objects);
     // "Więcej..." follows the list that the user works in.
     void FollowWithDetails(ObjectList* list, QPushButton* more);
     qv::MapSteps LookAt(std::vector<OBJHANDLE> objects);
@@ -28,7 +30,7 @@ private:
     void RemoveSelected();
     void ObjectsChanged();
 
-    const std::vector<OBJHANDLE> offered_;
+    std::vector<OBJHANDLE> offered_;
     ObjectList* objects_ = nullptr;
     QPushButton *show_ = nullptr, *remove_ = nullptr, *defaults_ = nullptr;
 };

@@ -58,10 +58,6 @@ CRecordVertsAddDlg::CRecordVertsAddDlg(qv::Workplace& place, std::vector<int> co
         delay_.start();
         ok_->setEnabled(true); // Enter may come faster than the search
     });
-    connect(name_, &QLineEdit::returnPressed, this, [this] {
-        if (!ok_->isEnabled())
-            accept(); // which says why
-    });
     connect(newOnly_, &QCheckBox::toggled, this, &CRecordVertsAddDlg::Search);
     connect(step_, &QSpinBox::valueChanged, this, &CRecordVertsAddDlg::ShowPoint);
     Search();
@@ -146,17 +142,13 @@ QString CRecordVertsAddDlg::WhyNoneIsFound() const
            "Jego miejsce wskaż na mapie."_s.arg(ToQt(name), ToQt(meant.code->name), ToQt(allowed));
 }
 
-// Whoever types a list of numbers would go on behind the gap.
 void CRecordVertsAddDlg::accept()
 {
     if (delay_.isActive())
         Search();
     const MapObject* point = Point();
-    if (!point) {
-        if (const QString problem = WhyNoneIsFound(); !problem.isEmpty())
-            qv::Refuse(name_, problem);
+    if (!point)
         return;
-    }
     chosen_(point->handle);
     name_->clear();
     Search();
