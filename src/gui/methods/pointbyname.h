@@ -76,14 +76,8 @@ public:
 private:
     void Ask(const std::vector<OBJHANDLE>& found, const CGSelectSingleObjDlg::Chosen& take)
     {
-        chooser_.Open(place_, found, {}, take);
-        chooser_.Window()->HoldTyping([this](const TypingAhead& typed) {
-            const auto receiver = [this]() -> QWidget* {
-                return IsAsking() && chooser_.Window()->isVisible() ? chooser_.Window() : &window_;
-            };
-            const auto typeOn = [typed, receiver] { typed.TypeInto(receiver); };
-            QMetaObject::invokeMethod(&window_, typeOn, Qt::QueuedConnection); // once this question is closed
-        });
+        chooser_.Open(place_, window_, found, {}, take);
+        chooser_.Window()->ProposeFirst();
     }
 
     Workplace& place_;

@@ -56,15 +56,10 @@ using Points = std::vector<qv::PickedPoint>;
 
 std::vector<Choice<Points>> PointsUnder(qv::Workplace& place, const qv::PointAsk& ask, const qv::ViewClick& click)
 {
-    const CGDatabase& database = place.Database();
-    std::vector<OBJHANDLE> found = Find(place, ask.filter, click.window);
-    std::erase_if(found, [](OBJHANDLE object) { return object.Kind() != ObjectKind::Point; });
-    std::ranges::stable_sort(found, {}, [&](OBJHANDLE point) {
-        return GMVectLen(click.position, database.GetObjectByHandle(point)->position);
-    });
     std::vector<Choice<Points>> choices;
-    for (const OBJHANDLE point : found)
-        choices.push_back({point, {qv::PickedPoint(*database.GetObjectByHandle(point))}});
+    for (const OBJHANDLE found : Find(place, ask.filter, click.window))
+        if (found.Kind() == ObjectKind::Point)
+            choices.push_back({found, {qv::PickedPoint(*place.Database().GetObjectByHandle(found))}});
     return choices;
 }
 
@@ -91,7 +86,7 @@ std::vector<Choice<Points>> SidesUnder(qv::Workplace& place, const qv::ViewClick
 std::vector<Choice<Points>> PointOn(const CGDatabase& database, const qv::PointAsk& ask, const CQvPoint2& place)
 {
     constexpr double samePlace = 0.0051; // each coordinate is typed to the centimetre: half of one off at most
-    const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes};
+    const AreaSelection wanted{.codeTypes = ask.filter.codeTypes, .codes = ask.filter.codes, .visibleCodesOnly = false};
     std::vector<OBJHANDLE> found = database.FindPointsNear(place, samePlace);
     std::erase_if(found, [&](OBJHANDLE handle) {
         return !AreaQueryMatchesObject(database, wanted, *database.GetObjectByHandle(handle));
@@ -203,13 +198,14 @@ qv::MapQuestion<Answer> qv::MapAsker::AskForOne(VIEW_COMMAND command, CodeRights
             std::vector<OBJHANDLE> objects;
             for (const auto& choice : choices)
                 objects.push_back(choice.object);
-            chooser->Open(*place, objects, rights, [place, choices, asked = std::weak_ptr(wait)](OBJHANDLE one) {
+            const auto take = [place, choices, asked = std::weak_ptr(wait)](OBJHANDLE one) {
                 const auto wait = asked.lock();
                 if (!wait || !wait->Given())
                     return;
                 *wait->Given() = std::ranges::find(choices, one, &Choice<Answer>::object)->answer;
                 place->View().Commands().End(ViewModes::Picks);
-            });
+            };
+            chooser->Open(*place, place->Frame(), objects, rights, take);
         } else if (!choices.front().object || IsAllowed(*place, choices.front().object, rights)) {
             *wait->Given() = choices.front().answer;
             return true;
@@ -258,8 +254,15 @@ qv::MapQuestion<std::optional<OBJHANDLE>> qv::MapAsker::PickObject(ObjectAsk ask
     using Answer = std::optional<OBJHANDLE>;
     return AskForOne<Answer>({.mode = ViewMode::PickObject, .prompt = ask.prompt}, ask.filter.rights,
                              [place = place_, filter = ask.filter](const ViewClick& click) {
+                                 std::vector<OBJHANDLE> found = Find(*place, filter, click.window);
+                                 if (found.empty() && !filter.rights.IsEmpty()) {
+                                     // The user hears that what he sees there is removed.
+                                     ObjectFilter all = filter;
+                                     all.withRemoved = true;
+                                     found = Find(*place, all, click.window);
+                                 }
                                  std::vector<Choice<Answer>> choices;
-                                 for (const OBJHANDLE object : Find(*place, filter, click.window))
+                                 for (const OBJHANDLE object : found)
                                      choices.push_back({object, object});
                                  return choices;
                              });
@@ -319,14 +322,6 @@ qv::Suspended::Suspended(QWidget& dialog)
                     Hide(*companion); // does not go with its parent on every desktop
             Hide(*window);
         }
-    if (!window)
-        return;
-    // Another record, say, would lie on what is to be picked.
-    QList<MapDialog*> others = window->findChildren<MapDialog*>();
-    std::ranges::reverse(others); // parents come back first
-    for (MapDialog* other : others)
-        if (other->isVisible())
-            Hide(*other);
 }
 
 void qv::Suspended::Hide(QWidget& window)

@@ -17,11 +17,12 @@ public:
 
     bool IsOpen() const { return window_; }
     CGSelectSingleObjDlg* Window() const { return window_; }
-    void Open(Workplace& place, const std::vector<OBJHANDLE>& found, CodeRights rights,
+    // The opener gets the keyboard back.
+    void Open(Workplace& place, QWidget& opener, const std::vector<OBJHANDLE>& found, CodeRights rights,
               CGSelectSingleObjDlg::Chosen chosen)
     {
         window_ = OpenModeless<CGSelectSingleObjDlg>(nullptr, place.Document(), place.View(), found, rights,
-                                                     std::move(chosen), &place.Frame());
+                                                     std::move(chosen), &opener);
     }
     void Close()
     {

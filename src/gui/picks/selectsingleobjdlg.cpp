@@ -3,11 +3,9 @@
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/services/recordmoredlg.h"
 
-#include <QLabel>
 #include <QPushButton>
 
 #include <algorithm>
-#include <limits>
 
 using namespace Qt::StringLiterals;
 
@@ -32,25 +30,6 @@ public:
         SetObjects(found);
     }
 
-    // Who clicks into a building means the building, not the village around it. How far a line goes tells nothing: of
-    // the lines the first is the nearest.
-    int Likeliest() const
-    {
-        const auto size = [&](const Row& row) {
-            const MapObject* object = database_.GetLiveObject(row.object);
-            if (!object || database_.CheckObjectRights(*object, rights_).IsError())
-                return std::numeric_limits<double>::max();
-            const CQvRect extent = database_.GetExtent(*object);
-            return extent.IsEmpty() ? 0 : (extent.maxX - extent.minX) * (extent.maxY - extent.minY);
-        };
-        auto likeliest = std::ranges::min_element(GetRows(), {}, size);
-        if (likeliest->object.Kind() == ObjectKind::Line)
-            likeliest = std::ranges::find_if(GetRows(), [&](const Row& row) {
-                return row.object.Kind() == ObjectKind::Line && size(row) < std::numeric_limits<double>::max();
-            });
-        return static_cast<int>(likeliest - GetRows().begin());
-    }
-
     ListCell GetDisplayInfo(int dataRow, int column) override
     {
         ListCell cell = ObjectList::GetDisplayInfo(dataRow, column);
@@ -73,21 +52,14 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
       document_(document), view_(&view), rights_(rights), chosen_(std::move(chosen))
 {
     qv::Form form(this);
-    auto* candidates = Make<Candidates>("objects", document.Database(), found, rights);
-    list_ = candidates;
-    list_->installEventFilter(this);
+    list_ = Make<Candidates>("objects", document.Database(), found, rights);
     form.Row(list_);
-    waiting_ = form.Text({});
-    waiting_->setObjectName("waiting"_L1);
-    waiting_->setTextFormat(Qt::PlainText);
-    waiting_->hide();
     more_ = Make<QPushButton>("more", u"&Więcej..."_s);
     show_ = Make<QPushButton>("show", u"&Pokaż >"_s);
     form.Buttons({more_, show_, MakeOk(), MakeCancel()});
     for (QPushButton* button : {more_, show_})
         button->setAutoDefault(false);
-    resize(590, 260);                          // both coordinates of points are in sight
-    list_->SelectRow(candidates->Likeliest()); // Enter does the obvious
+    resize(590, 260); // both coordinates of points are in sight
     list_->setFocus();
     SelectionChanged();
     connect(list_, &ObjectList::selectedRowsChanged, this, &CGSelectSingleObjDlg::SelectionChanged);
@@ -98,6 +70,11 @@ CGSelectSingleObjDlg::CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& 
     });
     connect(show_, &QPushButton::clicked, this, &CGSelectSingleObjDlg::ShowOnMap);
     connect(&document, &CTesseraDoc::aboutToReplaceJob, this, &QDialog::reject);
+}
+
+void CGSelectSingleObjDlg::ProposeFirst()
+{
+    list_->SelectRow(0);
 }
 
 const MapObject* CGSelectSingleObjDlg::Selected() const
@@ -141,16 +118,5 @@ CQvError CGSelectSingleObjDlg::Apply()
     if (CQvError refused = document_.Database().CheckObjectRights(*object, rights_); refused.IsError())
         return refused;
     chosen_(object->handle);
-    if (typeOn_)
-        typeOn_(typed_);
     return {};
-}
-
-bool CGSelectSingleObjDlg::eventFilter(QObject* receiver, QEvent* event)
-{
-    if (!typeOn_ || event->type() != QEvent::KeyPress || !typed_.Hold(static_cast<const QKeyEvent&>(*event)))
-        return CGDialog::eventFilter(receiver, event);
-    waiting_->setText(u"Wybierz najpierw obiekt (Enter). Potem zostanie wpisane: "_s + typed_.Text());
-    waiting_->setVisible(!typed_.IsEmpty());
-    return true;
 }

@@ -2,7 +2,6 @@
 #pragma once
 
 #include "gui/map/highlight.h"
-#include "gui/picks/typingahead.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/tesseradoc.h"
 
@@ -10,7 +9,6 @@
 #include <optional>
 
 class ObjectList;
-class QLabel;
 class QPushButton;
 
 class CGSelectSingleObjDlg : public CGDialog
@@ -24,13 +22,11 @@ public:
     CGSelectSingleObjDlg(CTesseraDoc& document, CTesseraView& view, const std::vector<OBJHANDLE>& found,
                          CodeRights rights, Chosen chosen, QWidget* parent);
 
-    // For a question that comes up while values are typed: `typeOn` gets those that were typed into it, once it is
-    // answered.
-    void HoldTyping(std::function<void(const qv::TypingAhead&)> typeOn) { typeOn_ = std::move(typeOn); }
+    // Enter takes it.
+    void ProposeFirst();
 
 protected:
     CQvError Apply() override;
-    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 private:
     // Null without a selected row, or when the object is gone meanwhile.
@@ -42,9 +38,6 @@ private:
     QPointer<CTesseraView> view_;
     const CodeRights rights_;
     Chosen chosen_;
-    std::function<void(const qv::TypingAhead&)> typeOn_;
-    qv::TypingAhead typed_;
-    QLabel* waiting_;
     std::optional<qv::Highlight> shown_;
     ObjectList* list_;
     QPushButton *more_, *show_;

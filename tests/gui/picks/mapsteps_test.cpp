@@ -164,32 +164,17 @@ TEST_F(Steps, GiveTheObjectUnderTheClick)
     EXPECT_EQ(database.GetObjectByHandle(*object)->code, parcel.code);
 }
 
-TEST_F(Steps, ProposeThePipeUnderTheClickAmongThoseBesideIt)
+TEST_F(Steps, LeaveOtherWindowsInSight)
 {
-    CGDatabase& database = program.Database();
-    const CQvPoint2 start{5698000, 6502000};
-    const auto lay = [&](double north, double length) {
-        MapObject pipe(*program.Document().Register().GetCodeByName("GULWOP"));
-        for (const double along : {0.0, length})
-            pipe.EditParts().visible.push_back(
-                {database.AddVertexPoint({start.x + north + along / 4, start.y + along}).Index(), {}});
-        return database.AddObject(pipe);
-    };
-    const OBJHANDLE pipes[] = {lay(0, 90), lay(0.5, 60), lay(1, 120)};
-    program.View().ZoomToRect({start.x, start.y, start.x + 60, start.y + 120});
-    const auto ask = [](qv::MapAsker map, std::optional<OBJHANDLE>& picked) -> qv::MapSteps {
-        picked = co_await map.PickObject({.prompt = u"Wskaż przewód:"_s});
-    };
-    for (int i = 0; i < 3; ++i) {
-        std::optional<OBJHANDLE> picked;
-        ask(qv::MapAsker(program), picked);
-        Click(program.View().MapToScreen({start.x + i / 2.0 + 5, start.y + 20}));
-        auto* chooser = program.Frame().findChild<QDialog*>(u"selectSingleObject"_s);
-        ASSERT_TRUE(chooser);
-        chooser->accept();
-        EXPECT_EQ(picked, pipes[i]) << i;
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-    }
+    const QPointer<LineDlg> other = qv::OpenModeless<LineDlg>(nullptr, program, told);
+    dialog->PickLine();
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_TRUE(other->isVisible()) << "for values that are read there meanwhile";
+    other->PickLine(); // ends the first pick
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_FALSE(other->isVisible());
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    EXPECT_TRUE(other->isVisible());
 }
 
 TEST_F(Steps, MayEndWhileTheObjectIsSearched)

@@ -196,11 +196,42 @@ TEST_F(Pointing, AsksWhichOfSeveralPointsIsMeant)
     ASSERT_TRUE(chooser);
     auto* list = chooser->findChild<ObjectList*>();
     EXPECT_EQ(list->GetRowCount(), 2);
-    EXPECT_EQ(list->GetSelectedObjects(), std::vector{far}) << "Enter takes the nearest";
-    list->SelectRow(1);
-    chooser->accept();
+    QTest::keyClick(list, Qt::Key_Return);
+    EXPECT_THAT(boxes.texts, testing::ElementsAre("Nie wybrano obiektu."));
+    const auto row = std::ranges::find(list->GetRows(), near, &ObjectList::Row::object);
+    list->SelectRow(static_cast<int>(row - list->GetRows().begin()));
+    QTest::keyClick(list, Qt::Key_Return);
     EXPECT_EQ(record.Edit().Object().position, nearest);
     record.reject();
+}
+
+TEST_F(Pointing, ARemovedObjectUnderTheClickIsCalledSo)
+{
+    const CQvPoint2 place{5705000, 6495000};
+    ASSERT_FALSE(Database().RemoveObject(AddPoint(place)).IsError());
+    program.Commands().Run(Command::ColourChanges);
+    Show(place, 10);
+    for (const Command command : {Command::EditObject, Command::RemoveObject}) {
+        program.Commands().Run(command);
+        Click(place);
+        EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("usunięt")));
+        boxes.texts.clear();
+        QTest::keyClick(&View(), Qt::Key_Escape);
+    }
+}
+
+// Only the user moves the map.
+TEST_F(Pointing, TheFirstPointOfAJobLeavesTheMapWhereItIs)
+{
+    const std::filesystem::path codes = program.Document().Register().GetRegisterFile();
+    program.Document().NewJob();
+    qv::SilentHost host;
+    ASSERT_FALSE(
+        program.Document().ChangeRegister(std::move(CGCodeRegister::Load(codes, {}, host).value), 2).IsError());
+    Show({5705000, 6495000}, 0.01);
+    const VIEW_RECORD before = View().GetView();
+    ASSERT_TRUE(AddPoint({5705100, 6495000}));
+    EXPECT_EQ(View().GetView(), before);
 }
 
 // Measured places have more digits than anybody reads or types.

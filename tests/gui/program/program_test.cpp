@@ -209,8 +209,6 @@ TEST_F(ProgramTest, AClickOnSeveralObjectsAsksWhichOneIsMeant)
     QPointer<QDialog> chooser = program.Frame().findChild<QDialog*>(u"selectSingleObject"_s);
     ASSERT_TRUE(chooser);
     auto* candidates = chooser->findChild<ObjectList*>();
-    EXPECT_EQ(candidates->GetSelectedObjects().size(), 1U); // Enter takes the first one
-    candidates->SetSelected({});
     chooser->accept();
     ASSERT_FALSE(boxes.isEmpty());
     EXPECT_TRUE(boxes.back().contains(u"Nie wybrano obiektu."_s));
