@@ -3,7 +3,6 @@
 #include "core/coretext.h"
 #include "core/fieldbook/completion.h"
 #include "core/fieldbook/merging.h"
-#include "core/fieldbook/observationlines.h"
 #include "core/fieldbook/tacheometry.h"
 #include "core/register/offices.h"
 #include "gui/fieldbook/observationlist.h"
@@ -203,19 +202,12 @@ void qv::RegisterFieldBook(Workplace& place)
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
     : CGDialog(WindowNumber::ReadRegisterFile, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
-      document_(document), methods_(document), format_(UsualFormat()), typed_(document, Command::FieldBook, [this] {
-          return isListTyped_ ? qv::WriteObservationLines(records_) : std::string();
-      })
+      document_(document), methods_(document), format_(UsualFormat())
 {
     LayOut();
     formats_->setCurrentIndex(formats_->findData(format_->number));
     list_->SetDecimals(document.GetSettings().coordinateDecimals);
-    if (const auto left = typed_.TakeLeft()) {
-        records_ = qv::ReadObservationLines(*left);
-        qv::RenewStored(document.Database(), records_);
-        isListTyped_ = !records_.empty();
-    }
-    ListChanged({}, isListTyped_ && IsCoordinateList() && !HasStations(records_));
+    ListChanged({}, false);
     resize(1270, 600);
 }
 
@@ -381,12 +373,6 @@ void CGReadRegisterFile::reject()
 {
     if (MayDropList())
         CGDialog::reject();
-}
-
-void CGReadRegisterFile::done(int result)
-{
-    typed_.Drop();
-    CGDialog::done(result);
 }
 
 void CGReadRegisterFile::keyPressEvent(QKeyEvent* event)

@@ -7,7 +7,6 @@
 #include "core/fieldbook/tacheometry.h"
 #include "gui/fieldbook/gdataregister.h"
 #include "gui/shell/services/methodreport.h"
-#include "gui/shell/typedwork.h"
 
 #include <filesystem>
 #include <optional>
@@ -32,7 +31,6 @@ public:
 
 public slots:
     void reject() override;
-    void done(int result) override;
 
 protected:
     // "Zapisz".
@@ -82,7 +80,6 @@ private:
     const qv::FieldBookFormat* readAs_ = nullptr; // set when the list is what the file holds
     std::filesystem::file_time_type readTime_;
     bool isListTyped_ = false; // the user has typed something that no file holds
-    qv::TypedWork typed_;
     bool isComputed_ = false;
 
     QComboBox* formats_ = nullptr;

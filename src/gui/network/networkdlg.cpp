@@ -38,13 +38,6 @@ QString TitleOf(qv::NetworkKind kind)
     }
 }
 
-Command CommandOf(qv::NetworkKind kind)
-{
-    return kind == qv::NetworkKind::Traverses      ? Command::Traverses
-           : kind == qv::NetworkKind::Intersection ? Command::FreeIntersection
-                                                   : Command::NetworkAdjustment;
-}
-
 qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 {
     return {settings.coordinateDecimals, settings.angleDecimals};
@@ -55,8 +48,7 @@ qv::NetworkDecimals DecimalsOf(const DocumentSettings& settings)
 CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& place, qv::NetworkKind kind)
     : MapDialog(place, WindowNumber::HorizontalNetwork, "network", TitleOf(kind)),
       desk_{place, qv::NetworkModel(kind, DecimalsOf(place.Document().GetSettings()))},
-      typed_(place.Document(), CommandOf(kind), [this] { return WriteUnsaved(); }), tabs_(Make<QTabWidget>("pages")),
-      jobNumber_(Make<QLineEdit>("jobNumber"))
+      tabs_(Make<QTabWidget>("pages")), jobNumber_(Make<QLineEdit>("jobNumber"))
 {
     desk_.changed = [this] { Sync(); };
     const JobData& job = place.Database().GetJob();
@@ -71,21 +63,10 @@ CAdjustmentHorizontalNetworkDlg::CAdjustmentHorizontalNetworkDlg(qv::Workplace& 
     connect(tabs_, &QTabWidget::currentChanged, this, enterPage);
     enterPage();
     resize(fontMetrics().averageCharWidth() * 186, fontMetrics().height() * 32);
-    if (const auto left = typed_.TakeLeft()) {
-        (void)qv::ReadNetworkData(desk_.model, *left, [](const std::string&) { return qv::ConflictAnswer::Keep; });
-        terrainHeight_ = desk_.model.TerrainHeight();
-        Fields().Load();
-    }
     Sync();
 }
 
 CAdjustmentHorizontalNetworkDlg::~CAdjustmentHorizontalNetworkDlg() = default;
-
-std::string CAdjustmentHorizontalNetworkDlg::WriteUnsaved() const
-{
-    const bool isAllSaved = !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty();
-    return isAllSaved ? std::string() : qv::WriteNetworkData(desk_.model, FromQt(windowTitle()));
-}
 
 void CAdjustmentHorizontalNetworkDlg::AddPage(NetworkPage* page, qv::NetworkTable table, const QString& title,
                                               QWidget* widget)
@@ -327,12 +308,6 @@ void CAdjustmentHorizontalNetworkDlg::keyPressEvent(QKeyEvent* event)
     const bool isInList = focusWidget() == &CurrentPage().Widget();
     if (event->key() != Qt::Key_Escape || !isInList)
         MapDialog::keyPressEvent(event);
-}
-
-void CAdjustmentHorizontalNetworkDlg::done(int result)
-{
-    typed_.Drop();
-    MapDialog::done(result);
 }
 
 void qv::RegisterNetwork(Workplace& place)

@@ -4,7 +4,6 @@
 
 #include "gui/network/networkpage.h"
 #include "gui/picks/mapdialog.h"
-#include "gui/shell/typedwork.h"
 
 #include <array>
 #include <functional>
@@ -28,7 +27,6 @@ public:
     qv::NetworkKind GetKind() const { return desk_.model.GetKind(); }
 
     void accept() override; // Enter closes nothing
-    void done(int result) override;
 
 protected:
     bool MayDropWork() override;
@@ -42,7 +40,6 @@ private:
         qv::NetworkTable table; // of entered or computed rows
     };
 
-    std::string WriteUnsaved() const;
     void MakePages();
     QWidget* MakeFixedPage(NetworkPage& list);
     QWidget* MakeComputedPage(NetworkPage& list);
@@ -83,7 +80,6 @@ private:
     void StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed);
 
     NetworkDesk desk_;
-    qv::TypedWork typed_;
     std::vector<Page> pages_;
     std::array<AdjustedList*, 3> adjusted_{};
     QTabWidget* tabs_;

@@ -9,7 +9,6 @@
 #include "gui/shell/services/filetypes.h"
 #include "gui/shell/splashscreen.h"
 #include "gui/shell/termination.h"
-#include "gui/shell/typedwork.h"
 #include "gui/shell/updatecheck.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/settings.h"
@@ -142,10 +141,8 @@ void CTesseraApp::Start(const std::filesystem::path& jobFile)
     qv::ShowSplashScreen(Frame());
     if (!jobFile.empty())
         OpenJob(qv::PathFromQt(QFileInfo(qv::PathToQt(jobFile)).absoluteFilePath()));
-    else if (const auto copy = Document().FindLostWork({}); copy && WantsCopy(*copy).value_or(false)) {
+    else if (const auto copy = Document().FindLostWork({}); copy && WantsCopy(*copy).value_or(false))
         ShowOutcome(Document().RecoverJob({}, *copy));
-        OfferTypedWork();
-    }
 }
 
 // Space repeats the last command, but only on the map: anywhere else it belongs to the control with the focus.
@@ -310,25 +307,8 @@ void CTesseraApp::OpenJob(const std::filesystem::path& path)
         error = Document().OpenJob(path); // a copy that cannot be read must not cost the job
         ShowOutcome(error);
     }
-    if (!error.IsError() && qv::RequireCoordinateSystem(*this))
-        OfferTypedWork();
-}
-
-void CTesseraApp::OfferTypedWork()
-{
-    for (const qv::TypedKind& kind : qv::TypedKinds()) {
-        const auto left = qv::FindLeftCopy(Document().GetPath(), Document().AutoSavePlace(), kind.copies);
-        if (!left)
-            continue;
-        const QString question = u"Program zakończył się, zanim zapisano to, co wpisano w oknie „%1” (%2).\n\n"
-                                 "Czy otworzyć okno z tymi danymi?"_s.arg(kind.name, TimeText(left->origin.time));
-        const QvButton answer =
-            QvMessageBox(question, {.buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::Yes});
-        if (answer == QvButton::Yes)
-            Commands().Run(kind.window);
-        else if (answer == QvButton::No)
-            qv::DeclineCopy(left->file);
-    }
+    if (!error.IsError())
+        qv::RequireCoordinateSystem(*this);
 }
 
 void CTesseraApp::ImportFile()

@@ -51,7 +51,7 @@ CQvError qv::AutoSaver::WriteSomewhere(const FilePieces& bytes, const std::files
     const std::filesystem::path second = SecondPlace(place);
     (void)make_path(second.parent_path()); // taking a name there tells
     for (const std::filesystem::path& where : {place, second}) {
-        auto [taken, error] = TakeCopyName(where, kind_);
+        auto [taken, error] = TakeCopyName(where);
         if (!error.IsError()) {
             const bool isNew = StampOf(taken.file).size == 0;
             error = WriteTo(taken, bytes, place);

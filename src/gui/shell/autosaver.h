@@ -15,7 +15,6 @@ namespace qv {
 class AutoSaver
 {
 public:
-    explicit AutoSaver(const CopyKind& kind = JobCopies) : kind_(kind) {}
     ~AutoSaver();
 
     // Packs and writes in the background, under the same name until the copy is dropped. A folder that takes none is
@@ -35,7 +34,6 @@ private:
     CQvError WriteSomewhere(const FilePieces& bytes, const std::filesystem::path& place);
     CQvError WriteTo(TakenCopy& copy, const FilePieces& bytes, const std::filesystem::path& place) const;
 
-    const CopyKind& kind_;
     TakenCopy copy_; // belongs to the writing while that runs
     QFuture<CQvError> writing_;
 };

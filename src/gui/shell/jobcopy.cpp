@@ -1,6 +1,7 @@
 #include "gui/shell/jobcopy.h"
 
 #include "core/exchange/fileformats.h"
+#include "core/exchange/jobfiles.h"
 #include "gui/shell/settingssection.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/filemessage.h"
@@ -26,11 +27,11 @@ namespace {
 
 constexpr std::string_view noteTitle = "Kopia automatyczna";
 
-std::vector<fs::path> CopyNames(const fs::path& place, const qv::CopyKind& kind)
+std::vector<fs::path> CopyNames(const fs::path& place)
 {
     std::vector<fs::path> names;
-    for (const char last : std::string_view("$123456789"))
-        names.push_back(fs::path(place).replace_extension(std::string(kind.letters) + last));
+    for (const std::string_view extension : qv::AutoSaveExtensions())
+        names.push_back(fs::path(place).replace_extension(extension));
     return names;
 }
 
@@ -79,14 +80,13 @@ bool IsJobChanged(const fs::path& job, const qv::CopyOrigin& origin)
 }
 
 // Of every job in the folder.
-std::vector<fs::path> CopiesIn(const fs::path& folder, const qv::CopyKind& kind)
+std::vector<fs::path> CopiesIn(const fs::path& folder)
 {
     std::vector<fs::path> copies;
     std::error_code unreadable;
     for (fs::directory_iterator file(folder, unreadable), end; !unreadable && file != end; file.increment(unreadable)) {
-        const fs::path path = file->path();
-        if (std::ranges::count(CopyNames(path, kind), path) > 0)
-            copies.push_back(path);
+        if (qv::IsCopyName(file->path()))
+            copies.push_back(file->path());
     }
     return copies;
 }
@@ -104,20 +104,19 @@ qv::CopyOrigin GuessOrigin(const fs::path& copy, const fs::path& job)
 }
 
 // Nothing: the copy is of another job.
-using OriginFinder = std::optional<qv::CopyOrigin>(const fs::path& copy, const fs::path& job, const qv::CopyKind& kind);
+using OriginFinder = std::optional<qv::CopyOrigin>(const fs::path& copy, const fs::path& job);
 
-std::optional<qv::CopyOrigin> FindOrigin(const fs::path& copy, const fs::path& job, const qv::CopyKind& kind)
+std::optional<qv::CopyOrigin> FindOrigin(const fs::path& copy, const fs::path& job)
 {
-    qv::CopyOrigin origin = qv::CopyOrigin::FromNote(kind.readNote(copy)).value_or(GuessOrigin(copy, job));
+    qv::CopyOrigin origin = qv::CopyOrigin::FromNote(qv::ReadJobFileNote(copy)).value_or(GuessOrigin(copy, job));
     // Folders get moved, and the same one has other paths on other machines.
     return origin.job.filename() == job.filename() ? std::optional(std::move(origin)) : std::nullopt;
 }
 
 // A renamed file keeps its date and size, and none has the former name any more.
-std::optional<qv::CopyOrigin> FindOriginOfFormerName(const fs::path& copy, const fs::path& job,
-                                                     const qv::CopyKind& kind)
+std::optional<qv::CopyOrigin> FindOriginOfFormerName(const fs::path& copy, const fs::path& job)
 {
-    const auto origin = qv::CopyOrigin::FromNote(kind.readNote(copy));
+    const auto origin = qv::CopyOrigin::FromNote(qv::ReadJobFileNote(copy));
     std::error_code unreadable;
     if (!origin || origin->job.empty() || fs::exists(origin->job, unreadable) ||
         fs::exists(copy.parent_path() / origin->job.filename(), unreadable))
@@ -127,8 +126,6 @@ std::optional<qv::CopyOrigin> FindOriginOfFormerName(const fs::path& copy, const
 }
 
 } // namespace
-
-const qv::CopyKind qv::JobCopies = {"az", ReadJobFileNote};
 
 qv::CopyOrigin qv::CopyOrigin::Now(const fs::path& job, const FileStamp& jobState)
 {
@@ -147,7 +144,7 @@ std::string qv::CopyOrigin::ToNote() const
 
 std::optional<qv::CopyOrigin> qv::CopyOrigin::FromNote(const std::string& note)
 {
-    std::array<std::string_view, NoteLines> lines;
+    std::array<std::string_view, 6> lines;
     LineReader reader(note);
     if (!std::ranges::all_of(lines, [&](std::string_view& line) { return reader.Next(line); }) || lines[0] != noteTitle)
         return std::nullopt;
@@ -181,7 +178,7 @@ bool qv::LeftCopy::IsOfSomebodyElse() const
     return !origin.maker.empty() && origin.maker != ThisUser();
 }
 
-std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path& place, const CopyKind& kind)
+std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path& place)
 {
     const std::vector<std::string> declined = DeclinedCopies();
     std::optional<LeftCopy> found;
@@ -189,7 +186,7 @@ std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path
         for (const fs::path& name : names) {
             if (StampOf(name).size == 0 || IsHeld(name) || std::ranges::count(declined, LineOf(name)) > 0)
                 continue;
-            std::optional<CopyOrigin> origin = find(name, job, kind);
+            std::optional<CopyOrigin> origin = find(name, job);
             if (!origin || (found && found->origin.time >= origin->time))
                 continue;
             origin->job = job;
@@ -198,10 +195,10 @@ std::optional<qv::LeftCopy> qv::FindLeftCopy(const fs::path& job, const fs::path
     };
     const std::array places = {place, SecondPlace(place)};
     for (const fs::path& where : places)
-        search(CopyNames(where, kind), FindOrigin);
+        search(CopyNames(where), FindOrigin);
     if (!found && !job.empty())
         for (const fs::path& where : places)
-            search(CopiesIn(where.parent_path(), kind), FindOriginOfFormerName);
+            search(CopiesIn(where.parent_path()), FindOriginOfFormerName);
     return found;
 }
 
@@ -217,9 +214,9 @@ void qv::DeclineCopy(const fs::path& copy)
     Settings().SetText(qv::SettingsSection, declinedCopies, text);
 }
 
-qv::Result<qv::TakenCopy> qv::TakeCopyName(const fs::path& place, const CopyKind& kind)
+qv::Result<qv::TakenCopy> qv::TakeCopyName(const fs::path& place)
 {
-    std::vector<fs::path> names = CopyNames(place, kind);
+    std::vector<fs::path> names = CopyNames(place);
     for (const fs::path& name : names)
         if (HeldFile held = HeldFile::TakeName(name))
             return TakenCopy{name, std::move(held)};

@@ -1,8 +1,6 @@
 // Automatic copies of unsaved work: where they lie, what they say of themselves, and how the one of a job is found
 // again. Neither name nor date of a copy tell whose work it holds: praca.pqf and praca.pqv share the names of their
 // copies, and dates change whenever somebody moves a folder. So every copy says it itself.
-//
-// Besides whole jobs there are copies of what was typed into a window and belongs to no job yet.
 #pragma once
 
 #include "gui/shell/filestamp.h"
@@ -17,14 +15,6 @@
 
 namespace qv {
 
-// The names of a kind end with its letters and "$", "1" ... "9".
-struct CopyKind
-{
-    std::string_view letters;
-    std::string (*readNote)(const std::filesystem::path& copy);
-};
-extern const CopyKind JobCopies;
-
 struct CopyOrigin
 {
     std::filesystem::path job = {}; // whose changes the copy holds; empty: of a job without a file
@@ -32,8 +22,6 @@ struct CopyOrigin
     std::string maker = {};         // user and machine
     std::int64_t time = 0;          // milliseconds since 1970
     std::string jobSum = {};        // of that file's content; empty: nobody found it out
-
-    static constexpr std::size_t NoteLines = 6;
 
     // Of this user, now.
     static CopyOrigin Now(const std::filesystem::path& job, const FileStamp& jobState);
@@ -68,8 +56,7 @@ struct LeftCopy
 
 // `place` is the file beside which a copy lies: the job itself, or where a job without a file would be saved.
 // The newest copy counts, and none that the user declined. Without one, the job may have had another name.
-std::optional<LeftCopy> FindLeftCopy(const std::filesystem::path& job, const std::filesystem::path& place,
-                                     const CopyKind& kind = JobCopies);
+std::optional<LeftCopy> FindLeftCopy(const std::filesystem::path& job, const std::filesystem::path& place);
 // The user does not want the copy. It stays, but is not found again.
 void DeclineCopy(const std::filesystem::path& copy);
 
@@ -78,9 +65,9 @@ struct TakenCopy
     std::filesystem::path file = {};
     HeldFile held = {};
 };
-// The first free name of the kind, which no other program gets from then on. When all are taken, the oldest copy goes
+// The first free name, which no other program gets from then on. When all are taken, the oldest copy goes
 // that no running program works with.
-Result<TakenCopy> TakeCopyName(const std::filesystem::path& place, const CopyKind& kind = JobCopies);
+Result<TakenCopy> TakeCopyName(const std::filesystem::path& place);
 // For copies of a job whose own folder takes none.
 std::filesystem::path SecondPlace(const std::filesystem::path& place);
 

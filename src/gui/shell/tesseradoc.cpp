@@ -375,7 +375,6 @@ void CTesseraDoc::SetDocModified(bool modified)
 
 void CTesseraDoc::AutoSave()
 {
-    emit aboutToSecure();
     if (!job_->isModified || autoSaver_->IsWriting() || (!autoSaver_->changedSince && autoSaver_->Succeeded()))
         return;
     emit aboutToSave();
@@ -404,7 +403,6 @@ void CTesseraDoc::AutoSave()
 
 void CTesseraDoc::SecureWork()
 {
-    emit aboutToSecure();
     // In the middle of a change the copy before it is the better one.
     if (job_->areChangesGivenUp || Database().IsInTransaction())
         return;

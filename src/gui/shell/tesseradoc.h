@@ -118,7 +118,6 @@ public:
 signals:
     void autoSaveFailed(const CQvError& error); // the next call tries again
     void autoSaved();
-    void aboutToSecure();     // whoever holds typed work that belongs to no job keeps it now
     void aboutToReplaceJob(); // whatever still edits it gives up now
     void jobLeft();           // nobody may look at its objects any more
     void aboutToSave();       // whoever shows the job may store the view with it

@@ -644,30 +644,6 @@ TEST_F(FieldBookInput, PointsThatWereStoredFollowACorrection)
     EXPECT_THAT(Details("103"), SizeIs(1));
 }
 
-TEST_F(FieldBookInput, AListThatComesBackKnowsWhatTheJobLacks)
-{
-    {
-        CGReadRegisterFile window(program.Document());
-        window.show();
-        Load(window);
-        Change(window, 4, {{"targetHeight", u"1.51"_s}});
-        Press(window, "compute");
-        Press(window, "ok");
-        ASSERT_THAT(Details("101"), SizeIs(1));
-        program.Document().SecureWork();
-    } // the desktop ends, and the job's own copy is declined:
-    ASSERT_FALSE(program.Document().OpenJob(job).IsError());
-    ASSERT_THAT(Details("101"), IsEmpty());
-    CGReadRegisterFile window(program.Document());
-    window.show();
-    ASSERT_EQ(List(window, "observations").GetRowCount(), 6);
-    Change(window, 4, {{"number", u"103"_s}});
-    Press(window, "compute");
-    Press(window, "ok");
-    for (const char* number : {"101", "102", "103"})
-        EXPECT_THAT(Details(number), SizeIs(1)) << number;
-}
-
 TEST_F(FieldBookInput, KindsComeFromTheLastRowThatHasThem)
 {
     CGReadRegisterFile window(program.Document());

@@ -430,49 +430,6 @@ TEST_F(FieldBookWindow, TypedObservationsAreNotThrownAwayUnasked)
     EXPECT_FALSE(window.isVisible());
 }
 
-TEST_F(FieldBookWindow, WhatWasTypedOutlivesTheProgram)
-{
-    std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", Folder() / "praca.pqf");
-    ASSERT_FALSE(document.OpenJob(Folder() / "praca.pqf").IsError());
-    {
-        CGReadRegisterFile window(document);
-        Edit(window, "add", {{"number", u"7"_s}, {"dist", u"12.5"_s}});
-        document.SecureWork();
-    } // nobody closed it
-    {
-        CGReadRegisterFile window(document);
-        EXPECT_EQ(Cell(window, 0, 2), "7");
-        window.show();
-        window.reject();
-        EXPECT_THAT(boxes.texts.back(), HasSubstr("zostaną utracone"));
-    }
-    boxes.answer = QvButton::Yes;
-    {
-        CGReadRegisterFile window(document);
-        document.SecureWork();
-        window.reject();
-    }
-    CGReadRegisterFile window(document);
-    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 1); // the empty one
-}
-
-TEST_F(FieldBookWindow, AListOfCoordinatesThatOutlivedTheProgramCanBeStoredAtOnce)
-{
-    std::filesystem::copy(qv::DataFolder() / "Roboty/Demo.pqf", Folder() / "praca.pqf");
-    ASSERT_FALSE(document.OpenJob(Folder() / "praca.pqf").IsError());
-    Write("points.txt", "7 5701300.00 6498700.00 111.11\n");
-    {
-        CGReadRegisterFile window(document);
-        Load(window, "Numer   X   Y   H", "points.txt");
-        window.findChild<ObservationList*>()->SelectRow(0);
-        Edit(window, "change", {{"code", u"GUPGZA"_s}});
-        document.SecureWork();
-    } // nobody closed it
-    CGReadRegisterFile window(document);
-    ASSERT_EQ(Cell(window, 0, 2), "7");
-    EXPECT_TRUE(window.findChild<QPushButton*>(u"ok"_s)->isEnabled());
-}
-
 TEST_F(FieldBookWindow, LooksRightInEveryTextSize)
 {
     Write("survey.gts7", Book());

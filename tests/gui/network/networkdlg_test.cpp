@@ -358,10 +358,6 @@ TEST_F(NetworkJob, EscapeThrowsNoTypingAway)
     QTest::keyClick(list, Qt::Key_Escape);
     EXPECT_TRUE(window->isVisible());
     EXPECT_THAT(boxes.texts, IsEmpty()) << "it ended what was typed into a cell";
-    program.Document().SecureWork();
-    window.reset(); // the program ends without a question
-    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Traverses);
-    window->show();
     boxes.answer = QvButton::No;
     window->reject();
     EXPECT_TRUE(window->isVisible());

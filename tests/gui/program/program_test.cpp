@@ -19,10 +19,12 @@
 #include <QComboBox>
 #include <QDialog>
 #include <QFileDialog>
+#include <QLineEdit>
 #include <QMenu>
 #include <QMenuBar>
 #include <QSignalSpy>
 #include <QStatusBar>
+#include <QTabWidget>
 #include <QTest>
 #include <QTextBrowser>
 #include <QTimer>
@@ -525,16 +527,20 @@ TEST_F(ProgramTest, AnUnfinishedEditEndsBeforeItsJob)
 
 TEST_F(ProgramTest, ItsEndAsksOnceAboutWhatWasTypedIntoAWindow)
 {
-    const std::filesystem::path copy = std::filesystem::path(job).replace_extension("sw$");
-    const std::string typed = "[AZYMUTY/BOKI_B]\n101,102,100,0.001,,\n";
-    ASSERT_FALSE(qv::WriteWholeFile(copy, qv::CopyOrigin::Now(job, {}).ToNote() + typed).IsError());
     program.Commands().Run(Command::NetworkAdjustment);
     auto* window = program.Frame().findChild<QDialog*>(u"network"_s);
     ASSERT_TRUE(window);
+    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
+    QTimer::singleShot(0, window, [] {
+        auto* row = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        row->findChild<QLineEdit*>(u"Numer"_s)->setText(u"7"_s);
+        row->accept();
+        row->reject(); // the next one
+    });
+    window->findChild<QAbstractButton*>(u"new"_s)->click();
     boxes.clear();
     EXPECT_FALSE(program.Frame().close());
     EXPECT_TRUE(window->isVisible());
-    EXPECT_TRUE(std::filesystem::exists(copy));
 
     qv::Program().answerBoxes = [this](const QString& text, const QvBoxOptions&) {
         boxes.append(text);
@@ -543,7 +549,6 @@ TEST_F(ProgramTest, ItsEndAsksOnceAboutWhatWasTypedIntoAWindow)
     EXPECT_TRUE(program.Frame().close());
     EXPECT_EQ(boxes.size(), 2);
     EXPECT_FALSE(window->isVisible()); // else it asks again, without the map
-    EXPECT_FALSE(std::filesystem::exists(copy));
 }
 
 // Another program may not let it end, and the surveyor works on.

@@ -655,15 +655,15 @@ TEST(AutoSave, OffersTheNewestCopyWhateverItsName)
 {
     const QTemporaryDir folder;
     const std::filesystem::path job = qv::PathFromQt(folder.filePath(QStringLiteral("praca.pqf")));
-    const qv::CopyKind notes{"az", [](const std::filesystem::path& copy) {
-                                 std::string text;
-                                 return qv::ReadWholeFile(copy, text).IsError() ? std::string() : text;
-                             }};
-    for (const auto& [ending, minute] : {std::pair(".az$", 1), {".az1", 3}, {".az2", 2}})
-        ASSERT_FALSE(qv::WriteWholeFile(std::filesystem::path(job).replace_extension(ending),
-                                        qv::CopyOrigin{.job = job, .time = minute}.ToNote())
-                         .IsError());
-    const auto left = qv::FindLeftCopy(job, job, notes);
+    qv::test::Script script;
+    const CTesseraDoc document(script.Questions());
+    for (const auto& [ending, minute] : {std::pair(".az$", 1), {".az1", 3}, {".az2", 2}}) {
+        const fs::path copy = fs::path(job).replace_extension(ending);
+        const std::string note = qv::CopyOrigin{.job = job, .time = minute}.ToNote();
+        const auto pack = qv::PrepareJobFile(document.Database(), copy, [&] { return note; });
+        ASSERT_FALSE(qv::WriteWholeFile(copy, pack().value).IsError());
+    }
+    const auto left = qv::FindLeftCopy(job, job);
     ASSERT_TRUE(left);
     EXPECT_EQ(left->file.extension(), ".az1");
 }
