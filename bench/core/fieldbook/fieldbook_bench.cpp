@@ -55,7 +55,7 @@ void Store(benchmark::State& state)
         qv::MergeRecords(qv::ReadFieldBook(*qv::FindFieldBookFormat(8), GsiBook(), {}).value.records);
     (void)qv::ComputeTacheometry(records, {});
     for (auto _ : state) {
-        benchmark::DoNotOptimize(qv::FindPointsOfMap(county.database, records));
+        benchmark::DoNotOptimize(qv::HasSimilarPoints(county.database, records));
         state.counters["stored"] =
             static_cast<double>(qv::StoreMeasuredPoints(county.database, records, {}).stored.size());
     }

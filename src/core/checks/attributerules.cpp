@@ -272,9 +272,10 @@ public:
                 CheckField(*field);
     }
 
+    // Of manholes and the like: the map shows their upper and lower elevation, and they need one of them.
     void CheckElevations()
     {
-        if (!qv::NeedsElevation(*object_.code))
+        if (object_.Kind() != ObjectKind::Point || object_.code->codeClass != elevations)
             return;
         const std::string_view lower = object_.ValueOf(SystemField::LowerHeight),
                                upper = object_.ValueOf(SystemField::UpperHeight);
@@ -362,11 +363,6 @@ private:
 };
 
 } // namespace
-
-bool qv::NeedsElevation(const CODESTC& code)
-{
-    return CodeTypeToKind(code.type) == ObjectKind::Point && code.codeClass == elevations;
-}
 
 CQvError CheckObjectAttributes(const CGDatabase& database, const MapObject& object)
 {

@@ -15,9 +15,6 @@ enum AttributeFinding
     ElevationsMissing = 238,
 };
 
-// Manholes and the like: the map shows the upper and the lower elevation of these points, and they need one of them.
-bool NeedsElevation(const CODESTC& code);
-
 } // namespace qv
 
 // A wrong or missing value is an error, which ends the check; what only the sister program demands of the data comes

@@ -2,6 +2,9 @@
 // in metres and grads; an empty text is a missing value.
 #pragma once
 
+#include "core/database/objecttypes.h"
+#include "qvcommon/base/qvpoint.h"
+
 #include <cstdint>
 #include <optional>
 #include <string>
@@ -53,10 +56,8 @@ struct REGISTERDATA_STC
     RegisterHeight heightSource = RegisterHeight::None;
     // x, y and h come from the observations; with a known point, from another record of the list.
     bool computed = false;
-    bool recorded = false; // the instrument computed x, y and h; they hold as long as nothing better is known
-    bool stored = false;   // the map has the point with this place and height
-    // The point of the map has its place from another sighting; a known point has only its height from another record.
-    bool onlyHeight = false;
+    bool recorded = false;   // the instrument computed x, y and h; they hold as long as nothing better is known
+    bool onlyHeight = false; // the point of the map has its place from another sighting
     std::string code;
     std::string number;
     std::string dist;
@@ -67,8 +68,9 @@ struct REGISTERDATA_STC
     std::string h; // "*": cannot be computed
     std::string targetHeight;
     std::string instrHeight;
-    std::string object; // the identifier of the point of the map that it became, whatever was computed since
-    std::string mpv;    // accuracy of a station, deviation of a reference point
+    OBJHANDLE object;                 // the point of the map that it became, whatever was computed since
+    std::optional<CQvPoint2> leftOut; // the place in which the surveyor wanted no second point
+    std::string mpv;                  // accuracy of a station, deviation of a reference point
     std::string mp;
 
     friend bool operator==(const REGISTERDATA_STC&, const REGISTERDATA_STC&) = default;

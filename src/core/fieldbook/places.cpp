@@ -12,14 +12,6 @@ void qv::ForgetPlace(REGISTERDATA_STC& record)
     record.h.clear();
 }
 
-void qv::ForgetTakenHeight(REGISTERDATA_STC& record)
-{
-    if (!IsKnownPoint(record) || !record.onlyHeight)
-        return;
-    record.h.clear();
-    record.onlyHeight = false;
-}
-
 std::optional<qv::PointPlace> qv::CommonPlace(std::span<const PointPlace> places)
 {
     if (places.empty())

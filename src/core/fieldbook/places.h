@@ -24,8 +24,6 @@ inline bool IsKnownPoint(const REGISTERDATA_STC& record)
 }
 
 void ForgetPlace(REGISTERDATA_STC& record);
-// The height that a known point has from another record: it may have changed.
-void ForgetTakenHeight(REGISTERDATA_STC& record);
 
 // The first place, with a height that any of them has. Nothing when they are different points.
 std::optional<PointPlace> CommonPlace(std::span<const PointPlace> places);

@@ -136,15 +136,13 @@ public:
     {
         ForgetResults();
         std::vector<Setup> waiting = CompleteSetups();
-        const auto compute = [&](bool waitsForHeights) {
-            return std::erase_if(waiting, [&](const Setup& setup) {
-                if (!RenewPlaces(setup) || (!TakeHeights(setup) && waitsForHeights))
-                    return false;
+        const auto isComputed = [this](const Setup& setup) {
+            const bool isReady = RenewPlaces(setup);
+            if (isReady)
                 Compute(setup);
-                return true;
-            });
+            return isReady;
         };
-        while (compute(true) > 0 || compute(false) > 0)
+        while (std::erase_if(waiting, isComputed) > 0)
             ;
         for (const Setup& setup : waiting)
             TellLostPlaces(setup);
@@ -186,7 +184,6 @@ private:
             const bool isOld = record.kind == RegisterKind::Measured ? record.computed : record.recorded;
             if (isOld || (record.kind == RegisterKind::Measured && !qv::HasCoordinates(record)))
                 qv::ForgetPlace(record);
-            qv::ForgetTakenHeight(record);
         }
     }
 
@@ -237,26 +234,6 @@ private:
             qv::TakePlace(record, *place);
         }
         return true;
-    }
-
-    // A resection leaves its station on the map without a height: then that of another record of the point holds. False
-    // as long as one may still come from a sighting to the station.
-    bool TakeHeights(const Setup& setup)
-    {
-        for (std::size_t i = setup.begin; i < setup.end; ++i) {
-            REGISTERDATA_STC& record = records_[i];
-            if (!qv::IsKnownPoint(record) || record.computed || !qv::HasCoordinates(record) || NumberIn(record.h))
-                continue;
-            std::vector<qv::PointPlace> places{{record.x, record.y}};
-            using enum qv::ListedPlaces::Source;
-            for (const auto source : {Known, Computed})
-                std::ranges::move(listed_.Find(i, source), std::back_inserter(places));
-            if (const auto common = qv::CommonPlace(places); common && NumberIn(common->h)) {
-                record.h = common->h;
-                record.onlyHeight = true;
-            }
-        }
-        return NumberIn(records_[setup.begin].h) || !listed_.IsObserved(setup.begin);
     }
 
     void TellLostPlaces(const Setup& setup)

@@ -2,11 +2,10 @@
 
 #include "core/attributes/attributes.h"
 #include "core/attributes/defaultvalues.h"
+#include "core/checks/duplicates.h"
 #include "core/database/positioncheck.h"
-#include "core/editing/objectedit.h"
 #include "core/register/coderegister.h"
 #include "core/selection/numberedpoints.h"
-#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
@@ -73,19 +72,6 @@ void SetAccuracy(const CGDatabase& database, MapObject& object, double error)
             SetAttrValue(database, object, accuracyClass, *value);
 }
 
-// As the map would hold it. Nothing for a code under which no points may be entered.
-std::optional<MapObject> ToObject(const CGDatabase& database, const PointToStore& point,
-                                  std::string_view jobNumber = {})
-{
-    const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
-    if (!code)
-        return {};
-    MapObject object(*code, point.position);
-    SetAccuracy(database, object, point.error);
-    SetAttrValue(database, object, NameOfNumber(database, *code, PointNumber::OtherOrOwn), point.number);
-    return WithJobData(database, std::move(object), jobNumber);
-}
-
 std::vector<OBJHANDLE> FindCalled(const CGDatabase& database, std::string_view code, std::string_view number,
                                   PointNumber kind)
 {
@@ -96,20 +82,23 @@ std::vector<OBJHANDLE> FindCalled(const CGDatabase& database, std::string_view c
     return FindPointsByNumber(database, *known, number, isOther ? NumberField::Previous : NumberField::Own);
 }
 
-// The point that an earlier result has put in the same place, when its accuracy has become another one.
-const MapObject* FindInaccurate(const CGDatabase& database, const PointToStore& point, const MapObject& computed)
+bool IsSimilar(const CGDatabase& database, const PointToStore& point)
 {
-    const std::string_view accuracy = computed.ValueOf(accuracyClass);
-    const std::string_view number = NameOfNumber(database, *computed.code, PointNumber::OtherOrOwn);
-    if (!IsSet(point.error) || accuracy.empty())
-        return nullptr;
-    for (const OBJHANDLE handle : database.FindPointsNear(computed.position, samePlace)) {
-        const MapObject* stored = database.GetLiveObject(handle);
-        if (stored && stored->code == computed.code && stored->ValueOf(number) == computed.ValueOf(number) &&
-            database.IsOfThisJob(*stored))
-            return stored->ValueOf(accuracyClass) == accuracy ? nullptr : stored;
-    }
-    return nullptr;
+    return CheckPointExists(database, point.position).IsError();
+}
+
+CQvError Add(CGDatabase& database, const PointToStore& point, std::string_view jobNumber)
+{
+    const CODESTC* code = database.GetRegister().GetCodeByName(point.code, CodeRight::Insert);
+    if (!code)
+        return CQvError("Nieprawidłowy kod."_pl, point.code);
+    MapObject object(*code, point.position);
+    SetAccuracy(database, object, point.error);
+    SetAttrValue(database, object, NameOfNumber(database, *code, PointNumber::OtherOrOwn), point.number);
+    if (CQvError error = CheckObjectCoordinates(database, object); error.IsError())
+        return error;
+    const bool isStored(database.AddObject(WithJobData(database, std::move(object), jobNumber)));
+    return isStored ? CQvError() : CQvError("Nie można zapisać punktu w bazie."_pl);
 }
 
 } // namespace
@@ -141,115 +130,29 @@ bool IsPointCode(const CGDatabase& database, std::string_view name)
     return code && (code->type == CodeType::Point || code->type == CodeType::Vertex);
 }
 
-KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points,
-                            const PointStoring& storing)
+bool HasSimilarPoints(const CGDatabase& database, const std::vector<PointToStore>& points)
 {
-    KnownPoints known;
-    for (const PointToStore& point : points) {
-        const std::optional<MapObject> computed = ToObject(database, point);
-        if (!computed)
-            continue;
-        const MapObject* misplaced = FindMisplaced(database, *computed);
-        const bool isOfCentre = misplaced && !database.IsOfThisJob(*misplaced);
-        if (misplaced && !isOfCentre)
-            known.misplaced.push_back(
-                {point.number, misplaced->handle, GMVectLen(misplaced->position, computed->position)});
-        const bool isInaccurate = !misplaced && FindInaccurate(database, point, *computed);
-        if (isInaccurate)
-            known.inaccurate.push_back(point.number);
-        const bool isCorrected = isInaccurate ? storing.renewAccuracy : misplaced && !isOfCentre && storing.movePoints;
-        if (!isCorrected)
-            known.similar.Add(isOfCentre ? PointTwin::OfCentre : FindTwin(database, *computed), point.number);
-    }
-    return known;
+    return std::ranges::any_of(points, [&](const PointToStore& point) { return IsSimilar(database, point); });
 }
-
-namespace {
-
-// One storing of a network.
-class NetworkPoints
-{
-public:
-    NetworkPoints(CGDatabase& database, const PointStoring& storing) : database_(database), storing_(storing) {}
-
-    StoredPoints Run(const std::vector<PointToStore>& points)
-    {
-        CGDatabase::Transaction transaction(database_);
-        std::vector<OBJHANDLE> misplaced, inaccurate;
-        for (const PointToStore& point : points) {
-            misplaced.push_back(storing_.movePoints ? FindMove(point) : OBJHANDLE());
-            inaccurate.push_back(storing_.renewAccuracy && !misplaced.back() ? FindRenewal(point) : OBJHANDLE());
-        }
-        corrected_.Move(database_);
-        for (std::size_t i = 0; i < points.size(); ++i) {
-            CQvError error = misplaced[i]    ? Renew(misplaced[i], points[i], result_.moved)
-                             : inaccurate[i] ? Renew(inaccurate[i], points[i], result_.renewed)
-                                             : Add(points[i]);
-            if (error.IsError())
-                result_.refused.push_back({points[i].number, std::move(error)});
-        }
-        transaction.Commit();
-        return std::move(result_);
-    }
-
-private:
-    OBJHANDLE FindMove(const PointToStore& point)
-    {
-        const std::optional<MapObject> computed = ToObject(database_, point);
-        const MapObject* misplaced = computed ? FindMisplaced(database_, *computed) : nullptr;
-        const bool isMoved =
-            misplaced && database_.IsOfThisJob(*misplaced) && corrected_.Add(*misplaced, point.position);
-        return isMoved ? misplaced->handle : OBJHANDLE();
-    }
-
-    OBJHANDLE FindRenewal(const PointToStore& point) const
-    {
-        const std::optional<MapObject> computed = ToObject(database_, point);
-        const MapObject* inaccurate = computed ? FindInaccurate(database_, point, *computed) : nullptr;
-        return inaccurate ? inaccurate->handle : OBJHANDLE();
-    }
-
-    // The accuracy is that of the new result.
-    CQvError Renew(OBJHANDLE handle, const PointToStore& point, std::vector<std::string>& renewals)
-    {
-        if (CQvError error = corrected_.GetRefusal(handle); error.IsError())
-            return error;
-        MapObject renewed = *database_.GetLiveObject(handle);
-        SetAccuracy(database_, renewed, point.error);
-        CQvError error = StoreChanged(database_, std::move(renewed));
-        if (!error.IsError())
-            renewals.push_back(point.number);
-        return error;
-    }
-
-    CQvError Add(const PointToStore& point)
-    {
-        std::optional<MapObject> object = ToObject(database_, point, storing_.jobNumber);
-        if (!object)
-            return CQvError("Nieprawidłowy kod."_pl, point.code);
-        if (storing_.skipSimilar && FindTwin(database_, *object) != PointTwin::None) {
-            result_.skipped.push_back(point.number);
-            return {};
-        }
-        if (CQvError error = CheckObjectCoordinates(database_, *object); error.IsError())
-            return error;
-        if (!database_.AddObject(*std::move(object)))
-            return CQvError("Nie można zapisać punktu w bazie."_pl);
-        result_.stored.push_back(point.number);
-        return {};
-    }
-
-    CGDatabase& database_;
-    const PointStoring& storing_;
-    CorrectedPoints corrected_;
-    StoredPoints result_;
-};
-
-} // namespace
 
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing)
 {
-    return NetworkPoints(database, storing).Run(points);
+    StoredPoints result;
+    std::vector<PointToStore> added;
+    // Before the first one is stored: neighbours in the network do not count.
+    for (const PointToStore& point : points)
+        if (storing.skipSimilar && IsSimilar(database, point))
+            result.skipped.push_back(point.number);
+        else
+            added.push_back(point);
+    CGDatabase::Transaction transaction(database);
+    for (const PointToStore& point : added)
+        if (CQvError error = Add(database, point, storing.jobNumber); error.IsError())
+            result.refused.push_back({point.number, std::move(error)});
+        else
+            result.stored.push_back(point.number);
+    transaction.Commit();
+    return result;
 }
 
 } // namespace qv

@@ -1,9 +1,7 @@
 // Points of a network and points of the map.
 #pragma once
 
-#include "core/checks/twinpoints.h"
 #include "core/database/gdatabase.h"
-#include "core/editing/correctedpoints.h"
 #include "core/network/observations.h"
 
 #include <optional>
@@ -45,9 +43,7 @@ struct PointToStore
 struct StoredPoints
 {
     std::vector<std::string> stored;  // their numbers
-    std::vector<std::string> moved;   // were stored before they were corrected
-    std::vector<std::string> renewed; // stand in their places, and have got their new accuracy
-    std::vector<std::string> skipped; // the job has them already
+    std::vector<std::string> skipped; // the map has points there already
     struct Refusal
     {
         std::string number;
@@ -56,25 +52,14 @@ struct StoredPoints
     std::vector<Refusal> refused;
 };
 
+// Whether the map has a point already in the place of one of them.
+bool HasSimilarPoints(const CGDatabase& database, const std::vector<PointToStore>& points);
+
 struct PointStoring
 {
-    std::string jobNumber;
-    bool skipSimilar = false;   // leave out those that the job has already
-    bool movePoints = false;    // those that were found to be misplaced, with what stands on them
-    bool renewAccuracy = false; // of those that stand in their places
+    std::string jobNumber = {};
+    bool skipSimilar = false; // leave out those where the map has a point
 };
-
-// The points that the map has already.
-struct KnownPoints
-{
-    std::vector<MisplacedPoint> misplaced; // of this job
-    std::vector<std::string> inaccurate;   // of this job, in their places, but with the accuracy of an earlier result
-    TwinPoints similar;
-};
-// Those that he wants to have corrected are not similar.
-KnownPoints FindKnownPoints(const CGDatabase& database, const std::vector<PointToStore>& points,
-                            const PointStoring& storing = {});
-
 // As one change of the job. The accuracy becomes the class "BLP" whose range holds it.
 StoredPoints StorePoints(CGDatabase& database, const std::vector<PointToStore>& points, const PointStoring& storing);
 

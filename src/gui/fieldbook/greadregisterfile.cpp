@@ -143,10 +143,9 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
                            "%i.\n%s\n\n"_pl,
                            result.confirmed.size(), Names(records, result.confirmed));
     if (!result.awaited.empty())
-        told +=
-            qv::Format("Punkty, których mapa tu nie ma, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "
-                       "znajdzie przycisk 'Oblicz'.\n\n"_pl,
-                       result.awaited.size(), Names(records, result.awaited));
+        told += qv::Format("Punkty, których mapa tu nie ma, ale zmierzono je z innych stanowisk (%i):\n%s\nIch miejsca "
+                           "znajdzie przycisk 'Oblicz'.\n\n"_pl,
+                           result.awaited.size(), Names(records, result.awaited));
     if (!result.elsewhere.empty())
         told += qv::Format("Wzięto z mapy, choć pod tym samym numerem pomierzono punkt w innym miejscu: %i.\n%s\n\n"_pl,
                            result.elsewhere.size(), Names(records, result.elsewhere));
@@ -410,7 +409,6 @@ void CGReadRegisterFile::Compute()
         const CQvWaitCursor wait;
         return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit(), unoriented);
     }();
-    qv::RenewStored(document_.Database(), records_);
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
     // Ready for "Zmień".
     const std::vector<int> selected = result.withoutLength.empty()

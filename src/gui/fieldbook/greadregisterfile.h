@@ -70,7 +70,6 @@ private:
     void UpdateButtons();
 
     void Report(const std::vector<std::size_t>& stored);
-    void ReportSkipped(const std::vector<std::size_t>& skipped);
 
     CTesseraDoc& document_;
     CGMethodCommon methods_;

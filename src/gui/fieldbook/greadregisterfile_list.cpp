@@ -53,10 +53,6 @@ void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
 {
     if (record.kind != before.kind && (record.computed || record.recorded))
         qv::ForgetPlace(record);
-    if (record.kind != before.kind && record.onlyHeight) {
-        record.h.clear();
-        record.onlyHeight = false;
-    }
 }
 
 // The notebook tells once for all how its distances and heights are meant. Rows without such values do not say it.
@@ -124,10 +120,7 @@ void CGReadRegisterFile::ChangeRecords()
     list_->setFocus();
     const std::vector<int> selected = SelectedRecords();
     // Storing renews only their places and heights, so that a change would get lost.
-    const auto isOnMap = [&](int i) {
-        const REGISTERDATA_STC& record = records_[static_cast<std::size_t>(i)];
-        return record.stored || !record.object.empty();
-    };
+    const auto isOnMap = [&](int i) { return bool(records_[static_cast<std::size_t>(i)].object); };
     if (std::ranges::any_of(selected, isOnMap)) {
         QvMessageBox(u"Zaznaczono punkty zapisane już na mapie.\nTam można je zmienić, na tej liście już nie."_s,
                      {.icon = QvIcon::Information, .parent = this});
@@ -149,7 +142,6 @@ void CGReadRegisterFile::ChangeOne(std::size_t i)
     const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
     changed.computed = record.computed && !isPlaceTyped;
     changed.recorded = record.recorded && !isPlaceTyped;
-    changed.onlyHeight = record.onlyHeight && !isPlaceTyped;
     ForgetOwnPlace(changed, record);
     isListTyped_ |= changed != record;
     const bool isComputed = isComputed_ && IsSameObservation(changed, record);

@@ -15,7 +15,6 @@
 #include <algorithm>
 #include <iterator>
 #include <optional>
-#include <span>
 
 using namespace Qt::StringLiterals;
 
@@ -39,29 +38,6 @@ CQvError Refused(const qv::Observations& records, const qv::StoredFieldBook& res
     return CQvError(text, points).SetErrFileAndLine();
 }
 
-std::optional<bool> Ask(const std::string& question, QWidget* parent)
-{
-    const QvButton answer = QvMessageBox(question, {.icon = QvIcon::Question,
-                                                    .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
-                                                    .defaultButton = QvButton::No,
-                                                    .parent = parent});
-    return answer == QvButton::Cancel ? std::nullopt : std::optional(answer == QvButton::Yes);
-}
-
-constexpr std::size_t askedFor = 10; // so many points are named
-
-// Nothing when he gives up storing.
-std::optional<bool> AskToReplaceHeights(const std::vector<qv::PointsOfMap::Height>& heights, QWidget* parent)
-{
-    if (heights.empty())
-        return false;
-    std::string question = qv::Format("Punkty, które mają na mapie inną wysokość: %i."_pl, heights.size());
-    for (const auto& [number, there, measured] : std::span(heights).first(std::min(askedFor, heights.size())))
-        question += qv::Format("\n%s: %.2lf m, zmierzono %.2lf m"_pl, number, there, measured);
-    question += heights.size() > askedFor ? "\n..." : "";
-    return Ask(question + "\n\nZastąpić te wysokości zmierzonymi?"_pl, parent);
-}
-
 } // namespace
 
 CQvError CGReadRegisterFile::Apply()
@@ -75,7 +51,6 @@ CQvError CGReadRegisterFile::Apply()
         return CQvError("Nie wykonano obliczeń."_pl).SetErrFileAndLine();
     }
     CGDatabase& database = document_.Database();
-    qv::RenewStored(database, records_);
     if (qv::CodeCheck check = qv::CheckMeasuredCodes(database, records_); check.error.IsError()) {
         // Ready for "Zmień".
         ListChanged(std::vector<int>(check.faulty.begin(), check.faulty.end()), true);
@@ -88,29 +63,16 @@ CQvError CGReadRegisterFile::Apply()
     if (open > 0 &&
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
-    qv::PointsOfMap known = qv::FindPointsOfMap(database, records_);
-    const std::optional<bool> movesPoints = qv::AskToMovePoints(database, known.misplaced, this);
-    if (!movesPoints)
-        return CQvError::Cancelled();
-    if (*movesPoints)
-        known = qv::FindPointsOfMap(database, records_, true);
-    const std::optional<bool> replacesHeights = AskToReplaceHeights(known.corrected, this);
-    if (!replacesHeights)
-        return CQvError::Cancelled();
-    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(known.similar, this);
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::HasSimilarPoints(database, records_), this);
     if (!storesSimilar)
         return CQvError::Cancelled();
 
     const CQvWaitCursor wait;
-    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records_,
-                                                               {.jobNumber = FromQt(jobNumber_->text().trimmed()),
-                                                                .skipSimilar = !*storesSimilar,
-                                                                .replaceHeights = *replacesHeights,
-                                                                .movePoints = *movesPoints});
+    const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
+        database, records_, {.jobNumber = FromQt(jobNumber_->text().trimmed()), .skipSimilar = !*storesSimilar});
     std::vector<std::size_t> reported;
     std::ranges::set_union(result.stored, result.completed, std::back_inserter(reported));
     Report(reported);
-    ReportSkipped(result.skipped);
     DisplayError(methods_.Save(), {.parent = this});
     isListTyped_ &= !result.refused.empty();
     if (!result.shortened.empty())
@@ -129,9 +91,8 @@ CQvError CGReadRegisterFile::Apply()
 
 QString CGReadRegisterFile::WhatWasStored() const
 {
-    const auto stored = std::ranges::count_if(records_, &REGISTERDATA_STC::stored);
-    const auto completed = std::ranges::count_if(
-        records_, [](const REGISTERDATA_STC& record) { return record.stored && record.onlyHeight; });
+    const auto stored = std::ranges::count_if(records_, [](const auto& record) { return bool(record.object); });
+    const auto completed = std::ranges::count_if(records_, &REGISTERDATA_STC::onlyHeight);
     return u"Zapisano punktów: %1. "_s.arg(stored - completed) +
            (completed > 0 ? u"Uzupełniono wysokości: %1. "_s.arg(completed) : QString()) +
            u"Raport: %1"_s.arg(qv::PathToQt(methods_.GetReportPath()));
@@ -150,16 +111,4 @@ void CGReadRegisterFile::Report(const std::vector<std::size_t>& stored)
             qv::AddReportRow(report, records_[i], document_.GetSettings().coordinateDecimals);
         next += isStoredNow;
     }
-}
-
-// Nobody would find them later, neither in the job nor among the rows.
-void CGReadRegisterFile::ReportSkipped(const std::vector<std::size_t>& skipped)
-{
-    if (skipped.empty())
-        return;
-    std::string points;
-    for (const std::size_t i : skipped)
-        points += (points.empty() ? "" : ", ") + records_[i].code + ' ' + records_[i].number;
-    methods_.Report().PutText(
-        qv::Format("Pominięto, bo mapa ma już podobne punkty: %i.\n%s"_pl, skipped.size(), points));
 }

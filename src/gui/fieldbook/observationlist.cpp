@@ -106,7 +106,7 @@ ObservationList::Picture ObservationList::PictureOf(const REGISTERDATA_STC& reco
         return limit_ && qv::NumberIn(record.mpv).value_or(0) > *limit_ ? BadStation : Station;
     if (record.kind == RegisterKind::Reference)
         return Reference;
-    if (record.stored)
+    if (record.object)
         return Stored;
     return !record.computed && qv::HasCoordinates(record) ? OwnCoordinates : Measured;
 }

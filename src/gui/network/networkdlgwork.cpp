@@ -430,35 +430,20 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
 
 void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToStore>& points, bool isComputed)
 {
-    const qv::KnownPoints known = qv::FindKnownPoints(Database(), points);
-    const std::optional<bool> movesPoints = qv::AskToMovePoints(Database(), known.misplaced, this);
-    if (!movesPoints)
-        return;
-    const std::optional<bool> renewsAccuracy = qv::AskToRenewAccuracy(known.inaccurate, this);
-    if (!renewsAccuracy)
-        return;
-    qv::PointStoring storing{
-        .jobNumber = FromQt(jobNumber_->text()), .movePoints = *movesPoints, .renewAccuracy = *renewsAccuracy};
-    const std::optional<bool> storesSimilar =
-        qv::AskToStoreSimilar(qv::FindKnownPoints(Database(), points, storing).similar, this);
+    const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::HasSimilarPoints(Database(), points), this);
     if (!storesSimilar)
         return;
-    storing.skipSimilar = !*storesSimilar;
-    const qv::StoredPoints result = qv::StorePoints(Database(), points, storing);
+    const qv::StoredPoints result =
+        qv::StorePoints(Database(), points, {.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar});
     if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size())
         areResultsSaved_ = true; // the observations are still nowhere else
     UpdateButtons();
 
     QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
-    if (!result.moved.empty())
-        text += u"\nPrzesunięto na nowe miejsca: %1."_s.arg(result.moved.size());
-    if (!result.renewed.empty())
-        text += u"\nZmieniono błąd położenia: %1."_s.arg(result.renewed.size());
     if (!result.skipped.empty())
         text += u"\nPominięto, na mapie pozostały dotychczasowe punkty: %1."_s.arg(qv::FirstNames(result.skipped));
     if (!result.refused.empty())
         text += u"\n\nNie zapisano:"_s;
-    // What joins points keeps all of them in their places.
     std::map<std::string, std::vector<std::string>> refused;
     for (const qv::StoredPoints::Refusal& refusal : result.refused)
         refused[refusal.error.GetMessage()].push_back(refusal.number);

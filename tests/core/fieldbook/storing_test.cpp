@@ -55,11 +55,32 @@ TEST_F(FieldBookStoringTest, RefusedPointsAreNamedAndTheOthersStored)
     EXPECT_THAT(result.stored, ElementsAre(1));
     ASSERT_THAT(result.refused, SizeIs(1));
     EXPECT_EQ(result.refused[0].record, 0u);
-    EXPECT_FALSE(records[0].stored);
+    EXPECT_FALSE(records[0].object);
+}
 
-    qv::Observations near{Point("STONE", "3", "5700000", "6500000")};
-    EXPECT_THAT(qv::FindPointsOfMap(database, near).similar.atPlace, ElementsAre("3"));
-    EXPECT_THAT(qv::StoreMeasuredPoints(database, near, {.skipSimilar = true}).stored, ElementsAre());
+// The next day's numbers begin with 1 again.
+TEST_F(FieldBookStoringTest, PointsOfTheMapCountOnlyWhereTheyLie)
+{
+    const qv::Observations day{Point("STONE", "1", "5000", "6000"), Point("STONE", "2", "5000", "6010")};
+    qv::Observations records = day;
+    ASSERT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(2));
+    records = {Point("STONE", "1", "5040", "6000"), Point("STONE", "2", "5040", "6010")};
+    EXPECT_FALSE(qv::HasSimilarPoints(database, records));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, SizeIs(2));
+
+    // The first list once more, with another new point.
+    records = day;
+    records.push_back(Point("STONE", "3", "5000", "6020"));
+    EXPECT_TRUE(qv::HasSimilarPoints(database, records));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {.skipSimilar = true}).stored, ElementsAre(2));
+    EXPECT_THAT(database.GetObjectsOfCode(Code("STONE")), SizeIs(5));
+
+    // What he left out stays out, until it comes to lie elsewhere.
+    EXPECT_FALSE(qv::HasSimilarPoints(database, records));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, IsEmpty());
+    records[1].y = "6010.02";
+    EXPECT_TRUE(qv::HasSimilarPoints(database, records));
+    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).stored, ElementsAre(1));
 }
 
 // Numbers that begin again at each station must not cost the points of the second one.
@@ -146,8 +167,8 @@ TEST_F(HeightsOfPipes, GoWhereTheSurveyorWantsThem)
         return std::string(stored.ValueOf("_H")) + "|" + std::string(stored.ValueOf("RZG")) + "|" +
                std::string(stored.ValueOf("RZD"));
     };
-    EXPECT_EQ(heights(RegisterHeight::H, "5700001"), "101.25|101.25|") << "the map shows no other one of a manhole";
-    EXPECT_EQ(heights(RegisterHeight::None, "5700005"), "101.25|101.25|");
+    EXPECT_EQ(heights(RegisterHeight::H, "5700001"), "101.25||");
+    EXPECT_EQ(heights(RegisterHeight::None, "5700005"), "101.25||");
     EXPECT_EQ(heights(RegisterHeight::Upper, "5700002"), "|101.25|");
     EXPECT_EQ(heights(RegisterHeight::Lower, "5700003"), "||101.25");
     EXPECT_EQ(heights(RegisterHeight::HAndUpper, "5700004"), "101.25|101.25|");
@@ -172,13 +193,19 @@ TEST_F(HeightsOfPipes, ComeTogetherFromTwoSightings)
     EXPECT_EQ(manhole.ValueOf("RZD"), "99.10");
     EXPECT_EQ(manhole.position, CQvPoint2(5700001, 6500000));
 
+    // Read again, with two new points that are closer to each other than to anything on the map.
     cover.heightSource = bottom.heightSource = RegisterHeight::H;
-    qv::Observations again{cover, bottom};
-    EXPECT_THAT(qv::StoreMeasuredPoints(database, again, {.skipSimilar = true}).refused, IsEmpty())
-        << "the file knows nothing of fields";
+    cover.x = "5700001.06";
+    bottom.x = "5700001.13"; // near the cover, but not near the point of the map
+    qv::Observations again{cover, bottom, Point("USPPRE", "13", "5700020", "6500000"),
+                           Point("USPPRE", "14", "5700020.05", "6500000")};
+    const qv::StoredFieldBook more = qv::StoreMeasuredPoints(database, again, {.skipSimilar = true});
+    EXPECT_THAT(more.stored, ElementsAre(2, 3));
+    EXPECT_THAT(more.refused, IsEmpty()) << "the bottom goes with its manhole";
+    EXPECT_THAT(FindPointsByName(database, "12", "USPPRE"), SizeIs(1));
 }
 
-// The second sight of a manhole: what the map has of the point before, from this list or an earlier one, decides.
+// What the list has told of the point before decides.
 TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
 {
     using enum RegisterHeight;
@@ -189,116 +216,41 @@ TEST_F(HeightsOfPipes, OfAFurtherSightingCompleteThePointOrStayOnTheList)
         const char* wanted; // _H|RZG|RZD
         bool isRefused = false;
     };
-    const Case cases[] = {{H, H, "98.95", "101.25|101.25|", true},
+    const Case cases[] = {{H, H, "98.95", "101.25||", true},
                           {Upper, H, "98.95", "|101.25|", true},
                           {HAndUpper, Lower, "98.95", "101.25|101.25|98.95"},
-                          {H, Lower, "98.95", "101.25|101.25|98.95"},
+                          {H, Lower, "98.95", "101.25||98.95"},
                           {Lower, Lower, "98.95", "||101.25", true},
-                          {H, H, "101.26", "101.25|101.25|"}};
+                          {H, H, "101.26", "101.25||"}};
     int number = 0;
-    for (const bool isOneList : {true, false})
-        for (const Case& one : cases) {
-            REGISTERDATA_STC first = Point("USPPRE", std::to_string(++number), "", "6500000");
-            first.x = std::to_string(5700000 + number);
-            first.h = "101.25";
-            first.heightSource = one.first;
-            REGISTERDATA_STC second = first;
-            second.x += ".03";
-            second.h = one.height;
-            second.heightSource = one.second;
-            qv::Observations records{first, second};
-            if (!isOneList) {
-                qv::Observations earlier{first};
-                ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
-                records = {second};
-                EXPECT_TRUE(qv::FindPointsOfMap(database, records).similar.IsEmpty()) << number;
-            }
-            const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {.skipSimilar = true});
-            EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << number;
-            const auto found = FindPointsByName(database, first.number, "USPPRE");
-            ASSERT_THAT(found, SizeIs(1)) << number;
-            const MapObject& manhole = *database.GetLiveObject(found[0]);
-            EXPECT_EQ(std::string(manhole.ValueOf("_H")) + "|" + std::string(manhole.ValueOf("RZG")) + "|" +
-                          std::string(manhole.ValueOf("RZD")),
-                      one.wanted)
-                << number;
-            EXPECT_EQ(manhole.position.x, 5700000 + number);
+    for (const Case& one : cases) {
+        REGISTERDATA_STC first = Point("USPPRE", std::to_string(++number), "", "6500000");
+        first.x = std::to_string(5700000 + number);
+        first.h = "101.25";
+        first.heightSource = one.first;
+        REGISTERDATA_STC second = first;
+        second.x += ".03";
+        second.h = one.height;
+        second.heightSource = one.second;
+        qv::Observations records{first, second};
+        const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
+        EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << number;
+        const auto found = FindPointsByName(database, first.number, "USPPRE");
+        ASSERT_THAT(found, SizeIs(1)) << number;
+        const MapObject& manhole = *database.GetLiveObject(found[0]);
+        EXPECT_EQ(std::string(manhole.ValueOf("_H")) + "|" + std::string(manhole.ValueOf("RZG")) + "|" +
+                      std::string(manhole.ValueOf("RZD")),
+                  one.wanted)
+            << number;
+        EXPECT_EQ(manhole.position.x, 5700000 + number);
 
-            // The station's height was wrong: both follow, and only the cover tells the place.
-            if (result.completed.empty())
-                continue;
-            records.back().h = "99.95";
-            EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).completed, SizeIs(1));
-            EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("RZD"), "99.95");
-            EXPECT_EQ(database.GetLiveObject(found[0])->position.x, 5700000 + number);
-        }
-}
-
-// A wrong rod was found out when the pipes hung on their manholes already.
-TEST_F(HeightsOfPipes, AreCorrectedWhereTheSurveyorNamesThemOrNoOtherOneIsNear)
-{
-    using enum RegisterHeight;
-    REGISTERDATA_STC manhole = Point("USPPRE", "12", "5700001", "6500000");
-    manhole.h = "101.25";
-    manhole.heightSource = HAndUpper;
-    qv::Observations earlier{manhole};
-    ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
-    struct Case
-    {
-        RegisterHeight source;
-        const char* height;
-        bool isCorrection;
-        const char* wanted; // _H|RZG|RZD
-    };
-    for (const Case& one :
-         {Case{HAndUpper, "98.95", false, "101.25|101.25|"}, Case{Upper, "101.25", false, "101.25|101.25|"},
-          Case{Upper, "101.28", true, "101.28|101.28|"}, Case{Upper, "101.78", true, "101.78|101.78|"},
-          Case{Lower, "98.95", false, "101.78|101.78|98.95"}, Case{Lower, "99.45", true, "101.78|101.78|99.45"},
-          Case{H, "101.73", true, "101.73|101.73|99.45"}, Case{None, "99.40", true, "101.73|101.73|99.40"},
-          Case{H, "100.50", false, "101.73|101.73|99.40"}}) {
-        manhole.h = one.height;
-        manhole.heightSource = one.source;
-        qv::Observations records{manhole};
-        EXPECT_THAT(qv::FindPointsOfMap(database, records).corrected, SizeIs(one.isCorrection)) << one.wanted;
-        for (int times = 0; times < 2; ++times) // the rest of the list is stored later
-            qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .replaceHeights = true});
-        const auto found = FindPointsByName(database, "12", "USPPRE");
-        ASSERT_THAT(found, SizeIs(1));
-        const MapObject& point = *database.GetLiveObject(found[0]);
-        EXPECT_EQ(std::string(point.ValueOf("_H")) + "|" + std::string(point.ValueOf("RZG")) + "|" +
-                      std::string(point.ValueOf("RZD")),
-                  one.wanted);
-    }
-}
-
-// Houses stand on the corners when a wrong rod is found out. Nothing lies under a corner whose height it could be.
-TEST_F(HeightsOfPipes, AreNotNeededToCorrectOtherPoints)
-{
-    using enum RegisterHeight;
-    REGISTERDATA_STC corner = Point("GEPPGD", "105", "5700001", "6500000");
-    corner.h = "181.73";
-    qv::Observations earlier{corner};
-    ASSERT_THAT(qv::StoreMeasuredPoints(database, earlier, {}).stored, SizeIs(1));
-    struct Case
-    {
-        RegisterHeight source;
-        const char* height;
-        bool isCorrection, isReplaced, isRefused;
-    };
-    for (const Case& one : {Case{H, "181.73", false, true, false}, Case{H, "182.23", true, false, true},
-                            Case{None, "181.75", true, false, false}, Case{None, "181.75", true, true, false},
-                            Case{HAndUpper, "182.23", true, true, false}}) {
-        const std::string before(database.GetLiveObject(FindPointsByName(database, "105")[0])->ValueOf("_H"));
-        corner.h = one.height;
-        corner.heightSource = one.source;
-        qv::Observations records{corner};
-        EXPECT_THAT(qv::FindPointsOfMap(database, records).corrected, SizeIs(one.isCorrection)) << one.height;
-        const qv::StoredFieldBook result = qv::StoreMeasuredPoints(
-            database, records, {.skipSimilar = !one.isCorrection, .replaceHeights = one.isReplaced});
-        EXPECT_THAT(result.refused, SizeIs(one.isRefused)) << one.height;
-        const auto found = FindPointsByName(database, "105");
-        ASSERT_THAT(found, SizeIs(1)) << one.height;
-        EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("_H"), one.isReplaced ? one.height : before);
+        // The station's height was wrong: both follow, and only the cover tells the place.
+        if (result.completed.empty())
+            continue;
+        records[1].h = "99.95";
+        EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {}).completed, SizeIs(1));
+        EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("RZD"), "99.95");
+        EXPECT_EQ(database.GetLiveObject(found[0])->position.x, 5700000 + number);
     }
 }
 
@@ -334,14 +286,6 @@ TEST_F(NumbersOfPoints, MayComeAgainInTheNextVillage)
     const qv::StoredFieldBook result = qv::StoreMeasuredPoints(database, records, {});
     EXPECT_THAT(result.stored, ElementsAre(0, 1));
     EXPECT_THAT(result.refused, SizeIs(1));
-
-    // A corrected book moves that of its village.
-    const std::string first = records[0].object, second = records[1].object;
-    records = {Point("GEPPGD", "115", "5702055", "6500050"), Point("GEPPGD", "115", "5701055", "6500050")};
-    EXPECT_THAT(qv::StoreMeasuredPoints(database, records, {.movePoints = true}).stored, ElementsAre(0, 1));
-    EXPECT_EQ(records[0].object, second);
-    EXPECT_EQ(records[1].object, first);
-    EXPECT_EQ(database.FindByIdentifier(first)->position, CQvPoint2(5701055, 6500050));
 }
 
 // Labels that were placed by hand keep their place beside the point.
@@ -357,52 +301,6 @@ TEST_F(NumbersOfPoints, MoveAlongWithACorrectedPoint)
     const MapObject& moved = *database.GetLiveObject(point.handle);
     ASSERT_THAT(moved.Parts().descriptionPlacements, SizeIs(1));
     EXPECT_EQ(moved.Parts().descriptionPlacements[0].position, CQvPoint2(5700013, 6500004));
-}
-
-// A wrong reference was found out when the house stood on its corners and had its label.
-TEST_F(NumbersOfPoints, LeadACorrectedBookToThePointsOfTheWrongOne)
-{
-    const auto manhole = [](const char* x, const char* height) {
-        REGISTERDATA_STC point = Point("GUPKST", "21", x, "6500000");
-        point.h = height;
-        return point;
-    };
-    qv::Observations wrong{Point("GEPNAR", "1", "5700001", "6500000"), Point("GEPNAR", "2", "5700001", "6500010"),
-                           Point("GEPNAR", "3", "5700011", "6500010"), manhole("5700031", "101.25")};
-    ASSERT_THAT(qv::StoreMeasuredPoints(database, wrong, {}).stored, SizeIs(4));
-    const auto pointOf = [&](const char* number) { return FindPointsByName(database, number).front(); };
-    MapObject house(*codes->GetCodeByName("GESBUD"));
-    for (const char* corner : {"1", "2", "3", "1"})
-        house.EditParts().visible.push_back({pointOf(corner).Index(), {}});
-    house.EditParts().descriptionPlacements = {{.position = {5700009, 6500009}}};
-    const OBJHANDLE built = database.AddObject(house);
-    ASSERT_TRUE(built);
-    MapObject received(*codes->GetCodeByName("GEPNAR"), {5700050, 6500000});
-    SetAttrValue(database, received, "NRI", "4");
-    const OBJHANDLE ofCentre = database.AddObject(received);
-    database.SetObjectFlags(ofCentre, ObjectFlag::Entered | ObjectFlag::Changed, {});
-    const std::size_t count = database.CountObjects(OBJSEL::Points);
-
-    const qv::Observations right{Point("GEPNAR", "1", "5700001.02", "6500000"),
-                                 Point("GEPNAR", "2", "5700006", "6500010"),
-                                 Point("GEPNAR", "3", "5700016", "6500010"),
-                                 Point("GEPNAR", "4", "5700060", "6500000"),
-                                 manhole("5700036", "101.25"),
-                                 manhole("5700036", "99.05")};
-    EXPECT_THAT(qv::FindPointsOfMap(database, right).misplaced, SizeIs(4)) << "the centre's one is another";
-    EXPECT_THAT(qv::FindPointsOfMap(database, right, true).similar.ofCentre, ElementsAre("4"));
-    qv::Observations records = right;
-    const qv::StoredFieldBook result =
-        qv::StoreMeasuredPoints(database, records, {.skipSimilar = true, .movePoints = true});
-    EXPECT_THAT(result.stored, ElementsAre(0, 1, 2, 4));
-    EXPECT_THAT(result.refused, SizeIs(1)) << "what lies under the cover is new, and has no name yet";
-    EXPECT_EQ(database.CountObjects(OBJSEL::Points), count);
-    EXPECT_EQ(database.GetLiveObject(pointOf("1"))->position, CQvPoint2(5700001.02, 6500000));
-    EXPECT_EQ(database.GetLiveObject(pointOf("21"))->position, CQvPoint2(5700036, 6500000));
-    EXPECT_EQ(database.GetLiveObject(ofCentre)->position, CQvPoint2(5700050, 6500000));
-    const MapObject& moved = *database.GetLiveObject(built);
-    EXPECT_EQ(database.GetVertexPoint(moved.DrawnVertices()[2])->position, CQvPoint2(5700016, 6500010));
-    EXPECT_EQ(moved.Parts().descriptionPlacements[0].position, CQvPoint2(5700014, 6500009));
 }
 
 TEST_F(FieldBookStoringTest, CodesAreCheckedFirst)

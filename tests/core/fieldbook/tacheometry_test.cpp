@@ -206,32 +206,19 @@ TEST(Tacheometry, AStationWithoutHeightHearsItFromItsReferences)
                 testing::Contains(testing::HasSubstr("(2) wynika 200.010 m, różnica 0.020 m"_pl)));
 }
 
-// The map has S and T without heights. That of S was typed; T was sighted from there, whichever stands first in the
-// book.
-TEST(Tacheometry, AStationWithoutHeightTakesItFromTheSightingToIt)
+// Its sighting from another station may have the wrong target height: it is told, and the surveyor types it.
+TEST(Tacheometry, AStationWithoutHeightGivesNoHeights)
 {
-    const auto withHeight = [](REGISTERDATA_STC record, const char* difference) {
-        record.distKind = RegisterDistance::Horizontal;
-        record.dist = record.dist.empty() ? "100" : record.dist;
-        record.vertKind = RegisterVertical::HeightDifference;
-        record.vert = difference;
-        return record;
-    };
-    const qv::Observations first{Station("S", "0", "0"), Reference("A", "0", "100", "100"),
-                                 withHeight(Point("T", "0", "100"), "2.5")},
-        second{Station("T", "100", "0"), Reference("S", "0", "0", "200"), withHeight(Point("1", "0", "50"), "1")};
-    for (const bool isInOrder : {true, false}) {
-        qv::Observations records = isInOrder ? first : second;
-        std::ranges::copy(isInOrder ? second : first, std::back_inserter(records));
-        const std::size_t s = isInOrder ? 0 : 3, t = 3 - s;
-        records[t].h.clear();
-        for (const auto& [typed, wanted] : {std::pair{"200", 203.5}, {"210", 213.5}}) {
-            records[s].h = typed;
-            EXPECT_THAT(qv::ComputeTacheometry(records, {}).messages, IsEmpty());
-            EXPECT_NEAR(qv::NumberIn(records[t + 2].h).value_or(0), wanted, 1e-6);
-            EXPECT_NEAR(qv::NumberIn(records[t].h).value_or(0), wanted - 1, 1e-6);
-        }
-    }
+    qv::Observations records{Station("S", "0", "0"),   Reference("A", "0", "100", "100"), Point("T", "0", "100"),
+                             Station("T", "100", "0"), Reference("S", "0", "0", "200"),   Point("1", "0", "50")};
+    records[3].h.clear();
+    records[2].vertKind = records[5].vertKind = RegisterVertical::HeightDifference;
+    records[2].vert = records[5].vert = "2.5";
+    (void)qv::ComputeTacheometry(records, {});
+    EXPECT_EQ(records[2].h, "102.500000");
+    EXPECT_EQ(records[3].h, "");
+    EXPECT_NEAR(X(records[5]), 150, 1e-6);
+    EXPECT_EQ(records[5].h, "");
 }
 
 TEST(Tacheometry, HeightsAndNumbersThatContradictKnownPointsAreTold)

@@ -31,7 +31,6 @@
 #include <QTimer>
 
 #include <functional>
-#include <numeric>
 
 using namespace Qt::StringLiterals;
 using testing::AllOf;
@@ -68,16 +67,6 @@ protected:
         MapObject made(*program.Document().Register().GetCodeByName(codeName), place);
         SetAttrValue(program.Database(), made, codeName == code ? "NRI" : "_number", number);
         return program.Database().AddObject(made);
-    }
-    std::vector<CQvPoint2> PlacesOf(std::string_view number)
-    {
-        std::vector<CQvPoint2> places;
-        for (const OBJHANDLE handle :
-             program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName(code)))
-            if (const MapObject& point = *program.Database().GetObjectByHandle(handle);
-                point.active && point.ValueOf("NRI") == number)
-                places.push_back(point.position);
-        return places;
     }
     void Click(OBJHANDLE point)
     {
@@ -254,37 +243,6 @@ protected:
         Press(window, "approximate");
         Press(window, "adjust");
     }
-    // Under the code of boundary points, all computed ones.
-    void Store(QWidget& window)
-    {
-        CQvListCtrlEx& computed = List(window, "computedPoints");
-        if (computed.GetDisplayInfo(0, 0).text.empty()) {
-            std::vector<int> all(static_cast<std::size_t>(computed.GetRowCount()));
-            std::iota(all.begin(), all.end(), 0);
-            computed.SetSelected(all);
-            WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(ToQt(code)); });
-            Press(window, "change");
-        }
-        boxes.texts.clear();
-        boxes.whenAsked = [](const std::string& text) { // no class of accuracy, but all points
-            return text.find("błąd wyznaczenia") != text.npos ? QvButton::No : QvButton::Yes;
-        };
-        WhenAsked<QDialog>([](QDialog&) {});
-        Press(window, "save");
-        boxes.whenAsked = {};
-    }
-    // A direction that was read wrong by so much.
-    void Correct(QWidget& window, int row, double grads)
-    {
-        window.findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
-        CQvListCtrlEx& directions = List(window, "networkRows2");
-        directions.SetSelected({row});
-        WhenAsked<QDialog>([=](QDialog& dialog) {
-            auto* direction = dialog.findChild<QLineEdit*>(u"Kierunek"_s);
-            direction->setText(QString::number(direction->text().toDouble() + grads, 'f', 5));
-        });
-        Press(window, "change");
-    }
     // 0: the data, 1: the results.
     std::string Paper(QWidget& window, int content = 1)
     {
@@ -350,24 +308,6 @@ TEST_F(NetworkInput, TheHeightOfTheTerrainIsInputLikeAnyOther)
     auto& again = OpenNetwork();
     Load(again, data);
     EXPECT_EQ(again.findChild<QLineEdit*>(u"terrainHeight"_s)->text().toDouble(), 600);
-}
-
-TEST_F(NetworkInput, PointsThatAreStoredAgainMoveWithoutDoubles)
-{
-    auto& window = OpenNetwork();
-    Load(window, Data(1));
-    for (const char* known : {"1", "2"})
-        Add(PlaceOf(known), known);
-    Correct(window, 1, 0.6); // read wrong: everything lies somewhere else
-    Adjust(window);
-    Store(window);
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 4")) << testing::PrintToString(boxes.texts);
-    Correct(window, 1, -0.6);
-    Adjust(window);
-    Store(window);
-    EXPECT_THAT(boxes.texts, Contains(HasSubstr("w innym miejscu: 4.\n")));
-    ASSERT_THAT(PlacesOf("3"), SizeIs(1));
-    EXPECT_NEAR(GMVectLen(PlacesOf("3").front(), PlaceOf("3")), 0, 0.02);
 }
 
 TEST_F(NetworkInput, TheMapCompletesPointsWithoutCoordinates)

@@ -164,23 +164,34 @@ TEST_F(FieldBookWindow, ASurveyBecomesPointsAndAReport)
     EXPECT_THAT(report, HasSubstr("5700964.65"));
 }
 
-TEST_F(FieldBookWindow, PointsThatTheMapHasAreStoredTwiceOnlyWhenTheUserWantsIt)
+TEST_F(FieldBookWindow, PointsWhereTheMapHasSomeAreStoredUnlessTheUserWantsNone)
 {
     Write("points.txt", "GUPGZA;1;5701000;6498000\n");
-    std::size_t expected = 1;
-    for (const auto& [answer, added] : {std::pair{QvButton::Ok, 0}, {QvButton::No, 0}, {QvButton::Yes, 1}}) {
-        boxes.answer = answer;
+    constexpr QvButton enter = {};
+    QvButton answer = enter;
+    std::size_t asked = 0;
+    qv::Program().answerBoxes = [&](const QString&, const QvBoxOptions& options) {
+        ++asked;
+        return answer == enter ? options.defaultButton : answer;
+    };
+    const struct
+    {
+        QvButton answer;
+        std::size_t asked, stored;
+        bool isClosed;
+    } cases[] = {{enter, 0, 1, true}, {enter, 1, 2, true}, {QvButton::No, 2, 2, true}, {QvButton::Cancel, 3, 2, false}};
+    for (const auto& one : cases) {
+        answer = one.answer;
         CGReadRegisterFile window(document);
         window.show();
         Load(window, "Kod Numer X Y H", "points.txt");
         Press(window, "compute");
         Press(window, "ok");
-        EXPECT_FALSE(window.isVisible());
-        expected += added;
+        EXPECT_EQ(asked, one.asked);
+        EXPECT_EQ(window.isVisible(), !one.isClosed);
         EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"),
-                    SizeIs(expected));
+                    SizeIs(one.stored));
     }
-    EXPECT_THAT(Report(), HasSubstr("GUPGZA 1")) << "what was left out, too";
 }
 
 TEST_F(FieldBookWindow, AStationBeyondTheTypedLimitGivesNoPlaces)
@@ -330,35 +341,6 @@ TEST_F(FieldBookWindow, ABottomWaitsOnTheListForItsField)
     const auto stored = document.Database().FindByNumber(*document.Register().GetCodeByName("USPPRE"), "12");
     ASSERT_THAT(stored, SizeIs(1));
     EXPECT_EQ(document.Database().GetLiveObject(stored[0])->ValueOf("RZD"), "98.95");
-}
-
-TEST_F(FieldBookWindow, ACorrectedCoverReplacesTheFormerOneOnlyWhenTheSurveyorAgrees)
-{
-    const CODESTC& code = *document.Register().GetCodeByName("USPPRE");
-    for (const char* height : {"101.25", "101.75"}) {
-        Write("points.txt", std::string("USPPRE;12;5701000;6498000;") + height);
-        CGReadRegisterFile window(document);
-        window.show();
-        Load(window, "Kod Numer X Y H", "points.txt");
-        Press(window, "compute");
-        window.findChild<ObservationList*>()->SetSelected({0});
-        NameHeight(window, u"Rzędnej górnej"_s);
-        boxes.answer = QvButton::Cancel;
-        Press(window, "ok");
-        const bool isCorrection = window.isVisible();
-        EXPECT_EQ(isCorrection, boxes.texts.size() == 1);
-        const auto cover = [&] {
-            return document.Database().GetLiveObject(document.Database().FindByNumber(code, "12")[0])->ValueOf("RZG");
-        };
-        EXPECT_EQ(cover(), "101.25");
-        if (!isCorrection)
-            continue;
-        EXPECT_THAT(boxes.texts[0], HasSubstr("12: 101.25 m, zmierzono 101.75 m"));
-        boxes.answer = QvButton::Yes;
-        Press(window, "ok");
-        EXPECT_EQ(cover(), height);
-    }
-    EXPECT_THAT(boxes.texts, SizeIs(2));
 }
 
 // Only a place that was typed can be wrong.

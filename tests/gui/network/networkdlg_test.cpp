@@ -251,19 +251,8 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
     EXPECT_TRUE(program.Document().IsModified());
 
-    // They come from observations that were corrected since.
-    for (const OBJHANDLE old : std::vector(stored.end() - 2, stored.end())) {
-        const CQvPoint2 place = program.Database().GetObjectByHandle(old)->position;
-        EXPECT_FALSE(program.Database().MovePoint(old, {place.x + 0.3, place.y}).IsError());
-    }
-    boxes.answer = QvButton::Yes;
-    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(5);
-    WhenAsked<QDialog>(ok);
-    Click("save");
-    EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 0.\nPrzesunięto na nowe miejsca: 2.");
-    boxes.answer = QvButton::No;
-
     // He makes room for better ones, and these are stored without computing anything again.
+    window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(5);
     for (const OBJHANDLE old : std::vector(stored.end() - 2, stored.end()))
         EXPECT_FALSE(program.Database().EraseObject(old).IsError());
     WhenAsked<QDialog>(ok);
