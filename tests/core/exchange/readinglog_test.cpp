@@ -1,6 +1,7 @@
 // Whatever a reader notes must reach the user, whether the reading went well or not.
 #include "core/rasters/rasterpicture.h"
 #include "jobfixture.h"
+#include "qvcommon/files/qvzipbuffer.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/utf8.h"
@@ -106,18 +107,22 @@ TEST_F(ReadingLogTest, StaysAwayWhenAllIsWell)
     EXPECT_FALSE(std::filesystem::exists(folder / "job.log"));
 }
 
-TEST_F(ReadingLogTest, TellsOfARasterThatCannotBeUnpacked)
+TEST_F(ReadingLogTest, NamesARasterThatCannotBeUnpackedAndDropsIt)
 {
     JobData job = database.GetJob();
-    job.rasters.resize(1);
-    job.rasters.front().picture = std::make_shared<qv::RasterPicture>("no picture", 100);
+    job.rasters.resize(2);
+    job.rasters[0].picture = std::make_shared<qv::RasterPicture>("no picture", 100);
+    CQvZipBuffer packed;
+    ASSERT_FALSE(packed.Compress("picture").IsError());
+    job.rasters[1].picture = std::make_shared<qv::RasterPicture>(packed.GetResultBuff(), 100);
     database.SetJob(job);
     ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
     const qv::OpenedJob opened = qv::OpenJobFile(
         folder / "job.pqf", {}, [](const qv::CodeSetWish& wish) { return wish; }, reader);
     ASSERT_TRUE(opened.complete);
-    EXPECT_NE(reader.text.find("Błąd biblioteki ZLib (-3). Raster 1 z 1."_pl), std::string::npos) << reader.text;
-    EXPECT_EQ(opened.database->GetJob().rasters.front().picture->GetPacked(), "no picture");
+    EXPECT_NE(reader.text.find("Błąd biblioteki ZLib (-3). Raster 1 z 2."_pl), std::string::npos) << reader.text;
+    ASSERT_EQ(opened.database->GetJob().rasters.size(), 1u);
+    EXPECT_EQ(opened.database->GetJob().rasters[0].picture->GetPacked(), packed.GetResultBuff());
 }
 
 TEST_F(ReadingLogTest, NamesSymbolsThatTheCodeSetLacks)

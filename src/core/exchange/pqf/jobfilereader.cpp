@@ -216,7 +216,7 @@ CQvUcs JobFileReader::FindUcs()
     return ucs.value_or(CQvUcs());
 }
 
-// A picture that cannot be unpacked stays in the job as it is; only the map does without it.
+// What cannot be unpacked is no picture any more. One of another size than its record tells may still be of use.
 CQvError JobFileReader::ReadRasters(std::vector<RASTERSTC>& rasters)
 {
     if (header_.rasters.count == 0 || header_.rasters.offset == 0)
@@ -233,11 +233,15 @@ CQvError JobFileReader::ReadRasters(std::vector<RASTERSTC>& rasters)
     const bool finished = qv::ForBlocks(
         rasters.size(), 1, [&](std::size_t i, std::size_t) { faults[i] = qv::FindPackingFault(*rasters[i].picture); },
         [this](double percent) { return host_.Progress(percent); });
-    for (std::size_t i = 0; i < faults.size(); ++i)
-        if (faults[i] != 0)
-            log_.Add(
-                CQvError(qv::Format("Błąd biblioteki ZLib (%i). Raster %i z %i."_pl, faults[i], i + 1, rasters.size()),
-                         {}, qv::ErrorPacking));
+    for (std::size_t i = 0; i < faults.size(); ++i) {
+        if (faults[i] == 0)
+            continue;
+        log_.Add(CQvError(qv::Format("Błąd biblioteki ZLib (%i). Raster %i z %i."_pl, faults[i], i + 1, rasters.size()),
+                          {}, qv::ErrorPacking));
+        if (faults[i] != qv::PictureOfOtherSize)
+            rasters[i].picture = nullptr;
+    }
+    std::erase_if(rasters, [](const RASTERSTC& raster) { return !raster.picture; });
     return finished ? CQvError() : qv::StoppedByUser();
 }
 

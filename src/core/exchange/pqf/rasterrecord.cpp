@@ -69,7 +69,7 @@ int qv::FindPackingFault(const RasterPicture& picture)
     std::string_view packed = picture.GetPacked();
     std::uint64_t expected = picture.GetUnpackedSize();
     if (!IsSizeLikely(packed.size(), picture.GetUnpackedSize()))
-        return Z_DATA_ERROR;
+        return PictureOfOtherSize;
     constexpr std::size_t mostInput = std::size_t(1) << 30; // zlib counts in 32 bits
     z_stream stream{};
     int state = inflateInit(&stream);
@@ -88,13 +88,13 @@ int qv::FindPackingFault(const RasterPicture& picture)
         state = inflate(&stream, Z_NO_FLUSH);
         const std::size_t grown = unpacked.size() - stream.avail_out;
         if (grown > expected) { // a small file can unpack for minutes
-            state = Z_DATA_ERROR;
+            state = PictureOfOtherSize;
             break;
         }
         expected -= grown;
     }
     inflateEnd(&stream);
-    return state != Z_STREAM_END ? state : expected == 0 ? 0 : Z_DATA_ERROR;
+    return state != Z_STREAM_END ? state : expected == 0 ? 0 : PictureOfOtherSize;
 }
 
 qv::Result<std::string> qv::PackRasters(const std::vector<RASTERSTC>& rasters)
