@@ -116,7 +116,7 @@ void CDiffObjectEngine::RenderVertices(const MapObject& object, CFilePartition& 
     };
     const PartsView parts = object.Parts();
     addList(parts.primary, VertexGeometry::Primary);
-    addList(parts.visible, parts.primary.empty() ? VertexGeometry::Plain : VertexGeometry::Visible);
+    addList(parts.visible, VertexGeometry::Visible);
 }
 
 qv::Result<std::filesystem::path> WriteComparison(const CGDatabase& database, const MapObject& first,
