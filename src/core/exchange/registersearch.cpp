@@ -58,7 +58,9 @@ std::string NameOfSet(std::string_view named)
 std::filesystem::path FindNamed(std::string_view named, const std::filesystem::path& folder)
 {
     const auto path = named.empty() || IsOnNetwork(named) ? std::filesystem::path() : qv::ResolvePath(named, folder);
-    return IsFile(path) ? path : FindInstalled(named);
+    const auto installed = FindInstalled(named);
+    // An older installation may still be there, with the same set.
+    return IsFile(path) && !qv::HaveSameContent(path, installed) ? path : installed;
 }
 
 } // namespace
@@ -87,20 +89,11 @@ std::string qv::RegisterAsNamed(const std::filesystem::path& registerFile, const
 {
     if (LiesBeside(registerFile, dataFile))
         return {};
-    if (!LiesBelow(registerFile, CodeSetFolder()))
-        return TextFromPath(registerFile);
-    std::error_code unreadable;
-    return TextFromPath(std::filesystem::path("../System_cfg") /
-                        std::filesystem::weakly_canonical(registerFile, unreadable)
-                            .lexically_relative(std::filesystem::weakly_canonical(CodeSetFolder(), unreadable)));
-}
-
-std::string qv::RegisterNamedForOthers(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)
-{
-    const std::string named = RegisterAsNamed(registerFile, dataFile);
-    return PathFromText(named).is_absolute()
-               ? TextFromPath(registerFile.parent_path().filename() / registerFile.filename())
-               : named;
+    constexpr std::size_t longest = 255; // text of a job file
+    const std::string named = TextFromPath(registerFile);
+    return named.size() <= longest
+               ? named
+               : TextFromPath(registerFile.parent_path().filename() / registerFile.filename()); // see FindInstalled
 }
 
 bool qv::HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile)

@@ -16,11 +16,8 @@ namespace qv {
 std::optional<CodeSetWish> FindRegister(const std::filesystem::path& dataFile, std::optional<std::string_view> named,
                                         std::string_view officeName, const CodeSetChooser& chooseCodeSet);
 
-// How a data file names the register: not at all when it lies beside the file, and an installed one in a way that holds
-// wherever the program is installed and the file is copied to.
+// How a data file names the register: by its path, and not at all when it lies beside the file.
 std::string RegisterAsNamed(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
-// The same in a file for others, whom the folders of this computer do not concern: the set's own folder is its name.
-std::string RegisterNamedForOthers(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);
 
 // Whether the data file will be opened with another register than this one, which lies beside it.
 bool HasOtherRegisterBeside(const std::filesystem::path& registerFile, const std::filesystem::path& dataFile);

@@ -25,7 +25,6 @@
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
-using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -271,7 +270,6 @@ TEST_F(OtherCentre, AJobGoesTheWholeWay)
     std::string package;
     ASSERT_FALSE(qv::ReadWholeFile(zip.UnzipItemIntoFolder(0, folder).value, package).IsError());
     EXPECT_THAT(package, HasSubstr(std::string("PracaDlaODGiK=") + centre));
-    EXPECT_THAT(package, Not(HasSubstr(qv::TextFromPath(folder)))) << "names a folder of this computer";
     for (const OBJHANDLE object : {house, contour})
         EXPECT_THAT(package, HasSubstr("C,_identifier=" + std::string(Get(object).ValueOf("_identifier"))));
     EXPECT_THAT(package, HasSubstr("C,_H=102.5"));

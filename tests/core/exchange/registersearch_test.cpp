@@ -16,6 +16,8 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
     for (const auto& place : {folder / "Kody", other})
         std::ofstream(place / "QvOrvex.ini") << "[TABLICE]\n";
     const std::filesystem::path installed = qv::DataFolder() / "System_cfg/Demo/QvOrvex.ini";
+    std::filesystem::create_directory(other / "Demo");
+    std::filesystem::copy(installed, other / "Demo");
 
     const std::string listed = qv::GetOffice(1).name, unlisted = "Powiat spoza listy";
     const struct
@@ -39,6 +41,8 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         // Of a job that was copied from beside the program, or made on another computer.
         {"../System_cfg/Demo/QvOrvex.ini", listed, false, installed},
         {"C:\\PLANORIS\\System_cfg\\Demo\\QvOrvex.ini", listed, false, installed},
+        // Of an installation before this one.
+        {qv::TextFromPath(other / "Demo/QvOrvex.ini"), listed, false, installed},
         {"Demo/../QvOrvex.ini", listed, true, {}},
         {"", listed, true, {}},
     };
@@ -81,10 +85,8 @@ TEST(RegisterSearch, ShowsTheUserWhatAFileNamesFromElsewhere)
         EXPECT_TRUE(std::filesystem::equivalent(wish->registerFile, isOther ? installed : folder / "QvOrvex.ini"));
         std::ofstream(folder / "QvOrvex.ini") << "[TABLICE]\n";
     }
-    std::filesystem::remove(folder / "QvOrvex.ini");
-    EXPECT_EQ(qv::RegisterAsNamed(installed, folder / "job.pqf"), "../System_cfg/Demo/QvOrvex.ini");
-    EXPECT_EQ(qv::RegisterAsNamed(other / "QvOrvex.ini", folder / "job.pqf"), qv::TextFromPath(other / "QvOrvex.ini"));
-    EXPECT_EQ(qv::RegisterNamedForOthers(installed, folder / "job.pqv"), "../System_cfg/Demo/QvOrvex.ini");
-    EXPECT_EQ(qv::RegisterNamedForOthers(other / "QvOrvex.ini", folder / "job.pqv"),
-              qv::TextFromPath(other.filename() / "QvOrvex.ini"));
+    EXPECT_EQ(qv::RegisterAsNamed(folder / "QvOrvex.ini", folder / "job.pqf"), "");
+    EXPECT_EQ(qv::RegisterAsNamed(installed, folder / "job.pqf"), qv::TextFromPath(installed));
+    EXPECT_EQ(qv::RegisterAsNamed(folder / std::string(250, 'x') / "Demo/QvOrvex.ini", folder / "job.pqf"),
+              "Demo/QvOrvex.ini");
 }

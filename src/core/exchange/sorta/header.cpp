@@ -250,8 +250,7 @@ JobData JobToWrite(const CGDatabase& database, const qv::SortaHeaderOptions& opt
 
 void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, const qv::SortaHeaderOptions& options)
 {
-    const auto name = options.isSelection ? qv::RegisterNamedForOthers : qv::RegisterAsNamed;
-    if (const std::string file = name(codeRegister.GetRegisterFile(), options.target); !file.empty())
+    if (const std::string file = qv::RegisterAsNamed(codeRegister.GetRegisterFile(), options.target); !file.empty())
         writer.Text(qv::SortaKey::RegisterFile, file);
     if (!codeRegister.GetOfficeName().empty())
         writer.Text(qv::SortaKey::Office, codeRegister.GetOfficeName());
