@@ -1,5 +1,6 @@
 #include "core/database/decisions.h"
 
+#include "core/database/exportrounding.h"
 #include "core/database/gdatabase.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/text/format.h"
@@ -14,20 +15,30 @@ namespace {
 constexpr std::string_view codePart = "/kod", statusPart = "/status", shapePart = "/geometria", labelPart = "/opisy",
                            tiePart = "/relacja ";
 
-// Files hold whole centimetres.
+// In centimetres.
 std::string PlaceText(const CQvPoint2& place)
 {
     return qv::Format("%.0lf %.0lf", std::round(place.x * 100), std::round(place.y * 100));
 }
 
+// The same for the job's own place and for the one that a file of others gives back.
+std::string PlaceInFiles(const CGDatabase& database, const CQvPoint2& place)
+{
+    const auto round = [&database](double coordinate) {
+        const bool isWhole = database.GetSettings().fullPrecision;
+        return qv::RoundAsInFiles(qv::RoundCoordForExport(database, coordinate, isWhole), 2);
+    };
+    return PlaceText({round(place.x), round(place.y)});
+}
+
 std::string ShapeText(const CGDatabase& database, const MapObject& object)
 {
-    std::string text = object.Kind() == ObjectKind::Point ? PlaceText(object.position) : std::string();
+    std::string text = object.Kind() == ObjectKind::Point ? PlaceInFiles(database, object.position) : std::string();
     for (const PartList<VERTSTC> list : {object.Parts().visible, object.Parts().primary}) {
         text += '|';
         for (const VERTSTC& vertex : list)
             if (const MapObject* point = database.GetVertexPoint(vertex))
-                text += (point->IsVertexPoint() ? PlaceText(point->position)
+                text += (point->IsVertexPoint() ? PlaceInFiles(database, point->position)
                                                 : std::string(point->ValueOf(SystemField::Identifier))) +
                         ',';
     }

@@ -1,8 +1,8 @@
 #include "core/exchange/pointlist.h"
 
 #include "core/attributes/objectdescformat.h"
+#include "core/database/exportrounding.h"
 #include "core/database/objectset.h"
-#include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
 #include "core/reports/filehead.h"
 #include "qvcommon/files/crc32.h"

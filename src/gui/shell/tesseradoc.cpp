@@ -291,7 +291,6 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     qv::ObjectSet faults = job_->knownFaults;
     options.knownFaults = &faults;
     options.keepBackup = settings_.createBackup;
-    options.fullPrecision = settings_.fullPrecisionInExports;
     options.codeRegister = job_->codeRegister.get();
     options.currentFile = job_->path;
     CQvError saved = qv::SaveJobFile(Database(), path, options, *host);

@@ -830,7 +830,7 @@ TEST_F(SortaTest, CoordinatesHaveTheDecimalsThatWereAskedFor)
     for (const auto& [fullPrecision, shownDecimals, written] : {std::tuple(true, 2, "5700002.123456,"),
                                                                 {false, 3, "5700002.123,"},
                                                                 {false, 2, "5700002.12,"},
-                                                                {false, 1, "5700002.12,"}}) {
+                                                                {false, 1, "5700002.1,"}}) {
         options.fullPrecision = fullPrecision;
         database.SetSettings({.coordinateDecimals = shownDecimals});
         EXPECT_NE(Save(database, "digits.stq", options).find(written), std::string::npos) << written;

@@ -661,6 +661,21 @@ TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)
     EXPECT_TRUE(database.GetJob().decisions.empty()); // gone with the transactions
 }
 
+// A file for others may hold fewer decimals than the place had.
+TEST_F(UpdateImport, APlaceOfHalfACentimetreThatWasTakenBackStaysAway)
+{
+    const CQvPoint2 home = Find("PL.A")->position;
+    for (const int decimals : {0, 1, 2, 3}) {
+        const CGDatabase::Transaction takenBack(database);
+        database.SetSettings({.coordinateDecimals = decimals});
+        ASSERT_FALSE(database.MovePoint(Find("PL.A")->handle, {home.x + 1.005, home.y}).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "his.pqv", {.fullPrecision = false}, host).IsError());
+        ASSERT_FALSE(database.RevertObjects(std::array{Find("PL.A")->handle}).IsError());
+        ASSERT_FALSE(qv::ImportFile(database, folder / "his.pqv", user).IsError());
+        EXPECT_EQ(Find("PL.A")->position, home) << decimals;
+    }
+}
+
 TEST_F(UpdateImport, WhatTheSurveyorRestoredStaysThereWhereAColleagueHasItRemoved)
 {
     const OBJHANDLE address = Find("PL.A")->handle;

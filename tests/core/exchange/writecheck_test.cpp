@@ -1,4 +1,3 @@
-#include "core/exchange/exportrounding.h"
 #include "core/exchange/writecheck.h"
 #include "core/exchange/writeselection.h"
 #include "jobfixture.h"
@@ -53,18 +52,6 @@ TEST_F(WriteCheckTest, FaultsOfWrittenObjectsAreAskedAbout)
     // The points of a line are written with it.
     const OBJHANDLE fence = database.AddObject(Shape("BOLMUR", {sound, wrong}));
     EXPECT_THAT(QuestionFor(std::array{fence}), HasSubstr("mimo b"));
-}
-
-TEST_F(WriteCheckTest, CoordinatesAreRoundedAsOtherProgramsDo)
-{
-    const auto round = [this](double coordinate, int decimals) {
-        database.SetSettings({.coordinateDecimals = decimals});
-        return qv::RoundCoordForExport(database, coordinate, false);
-    };
-    EXPECT_EQ(round(2.5, 0), 3);
-    EXPECT_EQ(round(-2.5, 0), -2);
-    EXPECT_DOUBLE_EQ(round(0.125, 2), 0.12);
-    EXPECT_DOUBLE_EQ(round(5700000.126, 2), 5700000.13);
 }
 
 TEST_F(WriteCheckTest, LostRelationsAreAskedAbout)

@@ -1,10 +1,9 @@
 #include "core/attributes/attributes.h"
 #include "core/attributes/recordfields.h"
-#include "core/coretext.h"
+#include "core/database/exportrounding.h"
 #include "core/database/objectset.h"
 #include "core/exchange/batch/batchfile.h"
 #include "core/exchange/batch/batchkeys.h"
-#include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
 #include "core/register/presentation.h"
@@ -150,8 +149,7 @@ private:
 
     std::string Coordinate(double value) const
     {
-        return IsSet(value) ? FormatGeneral(
-                                  RoundCoordForExport(database_, value, options_.fullPrecision, leastDecimalsOfObjects))
+        return IsSet(value) ? FormatGeneral(RoundCoordForExport(database_, value, options_.fullPrecision))
                             : std::string();
     }
 

@@ -1,8 +1,8 @@
 #include "core/exchange/sorta/objectwriter.h"
 
 #include "core/attributes/attributes.h"
+#include "core/database/exportrounding.h"
 #include "core/database/unknownvalues.h"
-#include "core/exchange/exportrounding.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/packageties.h"
 #include "qvcommon/files/linereader.h"
@@ -90,7 +90,7 @@ std::string qv::SortaObjectWriter::IdentifierOf(const MapObject& object) const
 
 double qv::SortaObjectWriter::Rounded(double coordinate) const
 {
-    return RoundCoordForExport(database_, coordinate, writing_.fullPrecision, leastDecimalsOfObjects);
+    return RoundCoordForExport(database_, coordinate, writing_.fullPrecision);
 }
 
 CQvError qv::SortaObjectWriter::Append(std::string& text, const MapObject& object) const
