@@ -18,6 +18,14 @@
 #include <variant>
 #include <vector>
 
+namespace qv {
+
+// Marks only help the eye: nobody saves a job because of them, or misses them in a file.
+inline constexpr std::string_view MarkLayer = "Zaznaczenie";
+inline constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
+
+} // namespace qv
+
 struct PrimitiveLayer
 {
     std::string name;

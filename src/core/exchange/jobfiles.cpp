@@ -282,8 +282,7 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         if (CQvError refused = AskAboutRelations(database, options.selection, host); refused.IsError())
             return refused;
     if (options.checksObjects)
-        if (CQvError refused = AskAboutFaults(database, options.selection, host, options.knownFaults);
-            refused.IsError())
+        if (CQvError refused = AskAboutFaults(database, options.selection, host); refused.IsError())
             return refused;
     const bool takesRegister = TakesRegisterAlong(path, options);
     if (CQvError refused = takesRegister ? AskAboutRegister(path, *options.codeRegister, host)

@@ -90,8 +90,6 @@ struct SaveOptions
     const ObjectSet* package = nullptr; // all of that; none: the selection
     // The objects are analysed first, and with faults the user decides whether to go on.
     bool checksObjects = false;
-    // Faulty objects that he has decided about; only others raise the question again. Gets those of this time, too.
-    ObjectSet* knownFaults = nullptr;
     // Of the open job: a register that lies beside its file goes with it to another folder.
     CGCodeRegister* codeRegister = nullptr;
     std::filesystem::path currentFile;

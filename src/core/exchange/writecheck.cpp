@@ -8,6 +8,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+#include "qvcommon/text/polish.h"
 
 #include <algorithm>
 
@@ -40,22 +41,17 @@ CQvError Ask(int question, qv::Answer defaultAnswer, qv::OperationHost& host)
 
 } // namespace
 
-CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host, ObjectSet* known)
+CQvError qv::AskAboutFaults(const CGDatabase& database, Selection selection, OperationHost& host)
 {
     host.BeginStep("Analiza obiektów"_pl);
     const auto found = AnalyseObjects(database, ObjectsToCheck(database, selection), ObjectDefinition,
                                       [&](double percent) { return host.Progress(percent); });
     if (!found)
         return StoppedByUser();
-    const auto isKnown = [known](const FaultyObject& object) { return known && known->Contains(object.object); };
-    if (std::ranges::all_of(*found, isKnown))
+    if (found->empty())
         return {};
     const bool hasErrors = std::ranges::any_of(*found, [](const FaultyObject& object) { return !object.isWarning; });
-    CQvError refused = Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
-    if (known && !refused.IsError())
-        for (const FaultyObject& object : *found)
-            known->Insert(object.object);
-    return refused;
+    return Ask(hasErrors ? 1151 : 1339, Answer::Yes, host);
 }
 
 bool qv::HasObjectRelations(const CGDatabase& database, Selection selection)
@@ -82,26 +78,33 @@ CQvError qv::AskAboutRelations(const CGDatabase& database, Selection selection, 
     return HasObjectRelations(database, selection) ? Ask(1313, Answer::Cancel, host) : CQvError();
 }
 
-std::string qv::FindLosses(const CGDatabase& database, const std::filesystem::path& file)
+qv::FileLosses qv::FindLosses(const CGDatabase& database, const std::filesystem::path& file)
 {
     if (FindFileFormat(file).holdsWholeJob)
         return {};
-    std::size_t edgeLengths = 0;
-    database.ForEachObject(OBJSEL::Areas,
-                           [&](const MapObject& area) { edgeLengths += area.flags.Has(ObjectFlag::EdgeLengths); });
-    std::string losses;
-    for (const auto& [name, count] : {std::pair("elementy rysunku"_pl, database.Drawing().Elements().size()),
-                                      {"rastry"_pl, database.GetJob().rasters.size()},
-                                      {"miary boków działek i budynków"_pl, edgeLengths}})
-        if (count > 0)
-            losses += Format("\n%s (%i)"_pl, name, count);
+    const auto isMark = [&drawing = database.Drawing()](PRIMHANDLE element) {
+        const PrimitiveLayer* layer =
+            std::visit([](const CPrimElement& any) { return any.layer; }, *drawing.Find(element));
+        return layer && EqualNoCase(layer->name, MarkLayer);
+    };
+    const std::vector<PRIMHANDLE> elements = database.Drawing().Elements();
+    FileLosses losses{.drawing = elements.size() - std::size_t(std::ranges::count_if(elements, isMark)),
+                      .rasters = database.GetJob().rasters.size()};
+    database.ForEachObject(
+        OBJSEL::Areas, [&](const MapObject& area) { losses.edgeLengths += area.flags.Has(ObjectFlag::EdgeLengths); });
     return losses;
 }
 
-CQvError qv::AskAboutLosses(const CGDatabase& database, const std::filesystem::path& file, OperationHost& host)
+CQvError qv::AskAboutLosses(const FileLosses& losses, const std::filesystem::path& file, OperationHost& host)
 {
+    std::string lines;
+    for (const auto& [name, count] : {std::pair("elementy rysunku"_pl, losses.drawing),
+                                      {"rastry"_pl, losses.rasters},
+                                      {"miary boków działek i budynków"_pl, losses.edgeLengths}})
+        if (count > 0)
+            lines += Format("\n%s (%i)"_pl, name, count);
     const std::string question = Format("Plik '%s' nie może zawierać całej roboty. Zabraknie w nim:%s\n\n"
-                                        "Cała robota zostaje w programie jako niezapisana. Czy zapisać ten plik?"_pl,
-                                        TextFromPath(file.filename()), FindLosses(database, file));
+                                        "Całą robotę może zawierać tylko plik pqf. Czy zapisać ten plik?"_pl,
+                                        TextFromPath(file.filename()), lines);
     return host.Ask(question, Choices::YesNo, Answer::No) == Answer::Yes ? CQvError() : StoppedByUser();
 }

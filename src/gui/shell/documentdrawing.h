@@ -14,10 +14,6 @@ namespace qv {
 
 class Workplace;
 
-// Marks only help the eye: nobody is asked to save the job because of them.
-inline constexpr std::string_view MarkLayer = "Zaznaczenie";
-inline constexpr std::string_view SheetFrameLayer = "Ramka sekcyjna";
-
 // No handle for what cannot be seen: a line of one point, an empty text, a place that is not set.
 PRIMHANDLE AddToDrawing(CTesseraDoc& document, std::string_view layer, JobDrawing::Element element);
 std::vector<PRIMHANDLE> AddToDrawing(CTesseraDoc& document, std::string_view layer,

@@ -5,7 +5,6 @@
 #include "core/editing/newobject.h"
 #include "core/exchange/fileformats.h"
 #include "core/exchange/registersearch.h"
-#include "core/exchange/writecheck.h"
 #include "gui/shell/autosaver.h"
 #include "gui/shell/settingssection.h"
 #include "qvcommon/files/errorlog.h"
@@ -34,17 +33,12 @@ bool IsReadOnly(const std::filesystem::path& path)
            ((status.permissions() & perms::owner_write) == perms::none || !QFileInfo(qv::PathToQt(path)).isWritable());
 }
 
-// An error tells why the file cannot be written.
-CQvError CheckProtection(const std::filesystem::path& path)
+CQvError CheckFolder(const std::filesystem::path& folder)
 {
-    // Replacing a file needs no right to write into it, so a protected one would go without a word.
-    if (IsReadOnly(path))
-        return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
     // Rights alone do not tell it everywhere.
-    const std::filesystem::path folder = path.parent_path();
-    if (!QTemporaryFile(qv::PathToQt(folder / "XXXXXX")).open())
-        return CQvError("W tym folderze nie można zapisywać:\n"_pl + qv::TextFromPath(folder)).SetErrFileAndLine();
-    return {};
+    return QTemporaryFile(qv::PathToQt(folder / "XXXXXX")).open()
+               ? CQvError()
+               : CQvError("W tym folderze nie można zapisywać:\n"_pl + qv::TextFromPath(folder)).SetErrFileAndLine();
 }
 
 // Whoever goes on with a part of a job must know that no file holds it.
@@ -193,6 +187,9 @@ void CTesseraDoc::NewJob()
 {
     auto codeRegister = std::make_unique<CGCodeRegister>();
     auto database = std::make_unique<CGDatabase>(*codeRegister, SettingsOfDatabase());
+    JobData job;
+    job.mapScale = Database().GetJob().mapScale; // jobs that follow each other mostly share it
+    database->SetJob(std::move(job));
     TakeJob(std::move(codeRegister), std::move(database), {});
 }
 
@@ -279,35 +276,36 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
 {
-    if (CQvError refused = CheckProtection(path); refused.IsError())
+    // Replacing a file needs no right to write into it, so a protected one would go without a word.
+    if (IsReadOnly(path))
+        return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
+    if (CQvError refused = CheckFolder(path.parent_path()); refused.IsError())
         return refused;
     auto host = questions_.host(u"Zapisywanie roboty"_s);
-    const bool isWhole = qv::FindLosses(Database(), path).empty();
-    if (CQvError refused = isWhole ? CQvError() : qv::AskAboutLosses(Database(), path, *host); refused.IsError())
+    // Told once: whoever goes on with such a file knows what it lacks.
+    const qv::FileLosses losses = qv::FindLosses(Database(), path);
+    const bool isNews = !job_->knownLosses.Cover(losses);
+    if (CQvError refused = isNews ? qv::AskAboutLosses(losses, path, *host) : CQvError(); refused.IsError())
         return refused;
     emit aboutToSave();
     qv::SaveOptions options;
     options.checksObjects = checks == Checks::Yes;
-    qv::ObjectSet faults = job_->knownFaults;
-    options.knownFaults = &faults;
     options.keepBackup = settings_.createBackup;
     options.codeRegister = job_->codeRegister.get();
     options.currentFile = job_->path;
     CQvError saved = qv::SaveJobFile(Database(), path, options, *host);
     if (saved.IsError())
         return saved.SetErrFileAndLine();
-    job_->knownFaults = std::move(faults);
-    if (isWhole || path == job_->path)
-        job_->stamp = qv::StampOf(path);
-    if (isWhole) {
-        KeepJobsFolder(path);
-        job_->path = path;
-        SetDocModified(false);
-        WaitForCopy();
-        autoSaver_->DropCopy();
-        emit stateChanged(); // the name may be new
-        emit jobFileUsed(path);
-    }
+    if (isNews || !losses.IsAny())
+        job_->knownLosses = losses;
+    job_->stamp = qv::StampOf(path);
+    KeepJobsFolder(path);
+    job_->path = path;
+    SetDocModified(false);
+    WaitForCopy();
+    autoSaver_->DropCopy();
+    emit stateChanged(); // the name may be new
+    emit jobFileUsed(path);
     host.reset();
     emit fileWritten(Database().WithRemoved().CountObjects(OBJSEL::All));
     return saved;
@@ -317,9 +315,9 @@ CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
     const bool isThere = !job_->path.empty() && std::filesystem::exists(job_->path, unreadable);
-    if (!isThere)
+    if (!isThere || IsReadOnly(job_->path))
         return SaveJobAs(checks);
-    if (const CQvError refused = CheckProtection(job_->path); refused.IsError()) {
+    if (const CQvError refused = CheckFolder(job_->path.parent_path()); refused.IsError()) {
         questions_.host(u"Zapisywanie roboty"_s)
             ->ShowMessage(CQvError::Warning(refused.GetMessage() + "\nRobotę można zapisać w innym miejscu."_pl));
         return SaveJobAs(checks);
@@ -358,7 +356,6 @@ bool CTesseraDoc::MayClose()
     const CQvError saved = SaveJob();
     if (saved.GetCode() != 0 && !saved.IsCancelled())
         questions_.host(u"Zapisywanie roboty"_s)->ShowMessage(saved);
-    job_->areChangesGivenUp = !saved.IsError(); // also what the file has no place for, as the user was told
     return !saved.IsError();
 }
 

@@ -7,8 +7,8 @@
 
 #include "core/attributes/defaultvalues.h"
 #include "core/database/gdatabase.h"
-#include "core/database/objectset.h"
 #include "core/exchange/jobfiles.h"
+#include "core/exchange/writecheck.h"
 #include "core/operationhost.h"
 #include "core/register/coderegister.h"
 #include "gui/map/documentsettings.h"
@@ -147,7 +147,7 @@ private:
         qv::FileStamp stamp; // of the file as it was read or written here
         bool isModified = false;
         bool areChangesGivenUp = false;
-        qv::ObjectSet knownFaults; // objects that the user has saved in spite of their faults
+        qv::FileLosses knownLosses; // what the user knows that the job's file lacks
         DefaultAttrValues defaultValues;
         qv::JobMemory ofWindows;
     };

@@ -180,8 +180,9 @@ TEST_F(Saving, AProtectedFileStaysAndTheJobGetsAnotherName)
 {
     fs::permissions(file, fs::perms::owner_read);
     script.savePath = folder / "Druga";
+    script.told.clear();
     EXPECT_FALSE(document.SaveJob().IsError());
-    EXPECT_THAT(script.told, testing::Contains(testing::HasSubstr("tylko do odczytu"))); // why he is asked for a name
+    EXPECT_EQ(script.told.size(), 1u); // of the faults: he is asked for a name at once
     EXPECT_EQ(document.GetName(), "Druga.pqf");
     EXPECT_EQ(Content(file), saved);
     EXPECT_EQ(PointsIn(folder / "Druga.pqf"), 2u);
@@ -223,15 +224,13 @@ TEST_F(Saving, WorkIsSecuredWhileAQuestionIsOpen)
     EXPECT_EQ(PointsIn(copy), 2u);
 }
 
-TEST_F(Saving, FaultsAreAskedAboutOnce)
+TEST_F(Saving, FaultsAreAskedAboutEachTime)
 {
-    EXPECT_FALSE(document.SaveJob().IsError());
-    script.told.clear();
-    EXPECT_FALSE(document.SaveJob().IsError());
-    EXPECT_THAT(script.told, IsEmpty());
-    AddPoint();
-    EXPECT_FALSE(document.SaveJob().IsError());
-    EXPECT_EQ(script.told.size(), 1u);
+    for (int i = 0; i < 2; ++i) {
+        script.told.clear();
+        EXPECT_FALSE(document.SaveJob().IsError());
+        EXPECT_EQ(script.told.size(), 1u);
+    }
 }
 
 TEST_F(Saving, TheEndNeedsNoFreeThreadAndNoRoomOnTheDisk)
@@ -483,24 +482,47 @@ TEST_F(Saving, AJobThatWasNeverSavedComesBack)
     EXPECT_FALSE(fs::exists(lost->file));
 }
 
-TEST_F(Saving, AFileWithoutPlaceForTheDrawingLeavesTheJobUnsaved)
+TEST_F(Saving, WhatAFileHasNoPlaceForIsToldOnce)
 {
-    CPrimPoint cross;
-    cross.position = {5'700'000, 6'500'000};
-    document.Database().Drawing().Add(cross);
-    const fs::path stick = folder / "Pendrive";
-    fs::create_directory(stick);
-    script.savePath = stick / "Eksport.pqv";
-    script.answer = Answer::Cancel;
-    EXPECT_TRUE(document.SaveJobAs().IsCancelled());
-    EXPECT_FALSE(fs::exists(script.savePath));
+    const auto draw = [this](std::string_view layer) {
+        CPrimPoint cross;
+        cross.position = {5'700'000, 6'500'000};
+        cross.layer = document.Database().Drawing().FindOrAddLayer(layer);
+        document.Database().Drawing().Add(cross);
+    };
+    const auto save = [this](const fs::path& path) {
+        document.SetDocModified();
+        script.told.clear();
+        script.savePath = path;
+        const CQvError saved = path == document.GetPath() ? document.SaveJob(CTesseraDoc::Checks::No)
+                                                          : document.SaveJobAs(CTesseraDoc::Checks::No);
+        EXPECT_EQ(document.IsModified(), saved.IsError());
+        EXPECT_EQ(document.GetPath() == path, !saved.IsError());
+        return saved.IsCancelled() ? "refused" : script.told.empty() ? "silent" : "told";
+    };
+    const fs::path job = folder / "Robota.pqv", other = folder / "Inna.pqv";
+    draw(qv::MarkLayer);
+    EXPECT_STREQ(save(job), "silent");
+    draw("Rysunek");
+    script.answer = Answer::No;
+    EXPECT_STREQ(save(other), "refused");
     EXPECT_THAT(script.told.back(), testing::HasSubstr("elementy rysunku (1)"));
+    EXPECT_FALSE(fs::exists(other));
     script.answer = Answer::Yes;
-    EXPECT_FALSE(document.SaveJobAs().IsError());
-    EXPECT_TRUE(fs::exists(script.savePath));
-    EXPECT_TRUE(document.IsModified());
-    EXPECT_EQ(document.GetPath(), file);
-    EXPECT_EQ(document.GetSettings().jobsFolder, folder); // reports go there
+    EXPECT_STREQ(save(job), "told");
+    EXPECT_STREQ(save(job), "silent");
+    EXPECT_STREQ(save(other), "silent");
+    draw("Rysunek");
+    EXPECT_STREQ(save(other), "told");
+    EXPECT_STREQ(save(file), "silent");
+    EXPECT_STREQ(save(other), "told");
+}
+
+TEST_F(Saving, ANewJobBeginsInTheScaleOfTheFormerOne)
+{
+    ASSERT_FALSE(document.ChangeMapScale(4).IsError());
+    document.NewJob();
+    EXPECT_EQ(document.Database().GetJob().mapScale, 4);
 }
 
 // The register drops its symbols with the scale, and goes itself with another code set.

@@ -251,7 +251,7 @@ public:
         if (size <= oldHeadSize)
             return stream.Refuse();
         qv::JobReader body = stream.Inner(size - oldHeadSize);
-        head.layer = drawing_.FindOrAddLayer(isFrame ? "Ramka sekcyjna" : "Zaznaczenie");
+        head.layer = drawing_.FindOrAddLayer(isFrame ? qv::SheetFrameLayer : qv::MarkLayer);
         ReadOldBody(body, type, head);
         if (!body.IsValid())
             stream.Refuse();
