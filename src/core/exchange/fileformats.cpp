@@ -16,8 +16,16 @@ namespace {
 constexpr std::array<std::string_view, 10> autoSaveExtensions = {"az$", "az1", "az2", "az3", "az4",
                                                                  "az5", "az6", "az7", "az8", "az9"};
 
-CQvError WriteJob(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                  qv::OperationHost& host)
+std::size_t CountWritten(const CGDatabase& database, const std::optional<std::span<const OBJHANDLE>>& selection)
+{
+    if (!selection)
+        return database.WithRemoved().CountObjects(OBJSEL::All);
+    return static_cast<std::size_t>(std::ranges::count_if(
+        *selection, [&](OBJHANDLE handle) { return !database.GetObjectByHandle(handle)->IsVertexPoint(); }));
+}
+
+qv::Result<std::size_t> WriteJob(CGDatabase& database, const std::filesystem::path& path,
+                                 const qv::SaveOptions& options, qv::OperationHost& host)
 {
     qv::Result<qv::FilePieces> packed = qv::PackJob(database, path, options.selection, host);
     if (packed.IsError())
@@ -34,7 +42,9 @@ CQvError WriteJob(CGDatabase& database, const std::filesystem::path& path, const
     };
     if (CQvError error = qv::WaitForDisk(host, 100, write); error.IsError())
         return error.SetErrFileAndLine();
-    return file.Commit().SetErrFileAndLine();
+    if (CQvError error = file.Commit(); error.IsError())
+        return error.SetErrFileAndLine();
+    return CountWritten(database, options.selection);
 }
 
 template <qv::SortaKind Kind>
@@ -52,20 +62,20 @@ qv::Result<qv::ReadingReport> ImportSorta(CGDatabase& database, const std::files
 }
 
 template <qv::SortaKind Kind>
-CQvError WriteSorta(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                    qv::OperationHost& host)
+qv::Result<std::size_t> WriteSorta(CGDatabase& database, const std::filesystem::path& path,
+                                   const qv::SaveOptions& options, qv::OperationHost& host)
 {
     return qv::WriteSorta(database, path, Kind, options, host);
 }
 
-CQvError WritePoints(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                     qv::OperationHost& host)
+qv::Result<std::size_t> WritePoints(CGDatabase& database, const std::filesystem::path& path,
+                                    const qv::SaveOptions& options, qv::OperationHost& host)
 {
     return qv::WritePointList(database, path, options, host);
 }
 
-CQvError WriteBatch(CGDatabase& database, const std::filesystem::path& path, const qv::SaveOptions& options,
-                    qv::OperationHost& host)
+qv::Result<std::size_t> WriteBatch(CGDatabase& database, const std::filesystem::path& path,
+                                   const qv::SaveOptions& options, qv::OperationHost& host)
 {
     return qv::WriteBatch(database, path, options, host);
 }

@@ -44,8 +44,9 @@ struct FileFormat
                       const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log) = nullptr;
     Result<ReadingReport> (*import)(CGDatabase& database, const std::filesystem::path& path, OperationHost& host,
                                     ReadingLog& log) = nullptr;
-    CQvError (*write)(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
-                      OperationHost& host) = nullptr;
+    // Gives the number of objects in the file: see SaveOptions.
+    Result<std::size_t> (*write)(CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
+                                 OperationHost& host) = nullptr;
 
     bool holdsWholeJob = false; // also the drawing, the rasters and what the map shows
     bool holdsRelations = true; // between objects

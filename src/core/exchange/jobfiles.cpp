@@ -294,8 +294,10 @@ CQvError qv::SaveJobFile(CGDatabase& database, const std::filesystem::path& path
         options.selection = selection;
     }
     const auto write = [&] {
-        CQvError error = format.write(database, path, options, host);
-        return error.IsError() ? NotSaved(path, std::move(error)) : CQvError();
+        const auto [count, error] = format.write(database, path, options, host);
+        if (options.written)
+            *options.written = count;
+        return error.IsError() ? NotSaved(path, error) : CQvError();
     };
     CQvError saved = takesRegister ? WriteWithRegister(path, options, write) : write();
     if (!saved.IsError() && options.codeRegister && format.takesRegister)

@@ -97,6 +97,8 @@ struct SaveOptions
     // What goes with the selection. Job files always take the points.
     bool withVertexPoints = false;
     bool withRelatedObjects = false;
+    // Gets the number of objects in the file, without plain vertices and versions from before a change.
+    std::size_t* written = nullptr;
     PointColumns pointColumns; // of a point list
 };
 // For a copy that is made while the user goes on: takes the job as it is now. The result packs that into the bytes of a

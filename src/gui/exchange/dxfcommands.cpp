@@ -1,10 +1,12 @@
 #include "gui/exchange/dxfcommands.h"
 
+#include "core/coretext.h"
 #include "core/exchange/dxf/dxfexport.h"
 #include "core/exchange/dxf/dxfimport.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/exchange/dxflayersdlg.h"
 #include "gui/shell/workplace.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
@@ -59,7 +61,7 @@ void ExportObjects(qv::Workplace& place, const std::vector<OBJHANDLE>& objects)
         error = qv::ExportDxf(place.Database(), objects, answer->file, options, *place.View().GetTextMeasure(), *host);
     }
     if (error.GetCode() == 0)
-        place.Frame().statusBar()->showMessage(u"Gotowe! (obiekty: %1)"_s.arg(objects.size()));
+        place.Frame().statusBar()->showMessage(ToQt(qv::FormatInserts(qv::CoreText(1319), objects.size())));
     DisplayError(error);
 }
 

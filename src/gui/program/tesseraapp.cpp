@@ -1,5 +1,6 @@
 #include "gui/program/tesseraapp.h"
 
+#include "core/coretext.h"
 #include "core/register/programtitle.h"
 #include "gui/centre/updatequestion.h"
 #include "gui/program/families.h"
@@ -204,8 +205,9 @@ void CTesseraApp::ConnectDocument()
                                                         : u"Wczytano tylko %1 z %2 obiektów"_s;
         Frame().statusBar()->showMessage(done.arg(report.loaded).arg(report.found));
     });
-    connect(&Document(), &CTesseraDoc::fileWritten, this,
-            [this](std::size_t objects) { Frame().statusBar()->showMessage(u"Gotowe! (obiekty: %1)"_s.arg(objects)); });
+    connect(&Document(), &CTesseraDoc::fileWritten, this, [this](std::size_t objects) {
+        Frame().statusBar()->showMessage(ToQt(qv::FormatInserts(qv::CoreText(1319), objects)));
+    });
 }
 
 void CTesseraApp::ConnectEnd()

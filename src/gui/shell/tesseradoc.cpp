@@ -293,6 +293,8 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     options.keepBackup = settings_.createBackup;
     options.codeRegister = job_->codeRegister.get();
     options.currentFile = job_->path;
+    std::size_t written = 0;
+    options.written = &written;
     CQvError saved = qv::SaveJobFile(Database(), path, options, *host);
     if (saved.IsError())
         return saved.SetErrFileAndLine();
@@ -307,7 +309,7 @@ CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
     emit stateChanged(); // the name may be new
     emit jobFileUsed(path);
     host.reset();
-    emit fileWritten(Database().WithRemoved().CountObjects(OBJSEL::All));
+    emit fileWritten(written);
     return saved;
 }
 

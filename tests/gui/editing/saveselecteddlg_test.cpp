@@ -8,6 +8,7 @@
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStatusBar>
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
@@ -97,6 +98,7 @@ TEST_F(ExportOfChosenObjects, TakesAlongWhatTheBoxesSay)
         int count = 0;
         for (std::size_t at = 0; (at = text.find("\nA,", at)) != text.npos; ++at)
             ++count;
+        EXPECT_EQ(program.Frame().statusBar()->currentMessage(), u"Gotowe! (%1 obiektów)"_s.arg(count));
         return count;
     };
     EXPECT_EQ(countWritten(false, false), 1);

@@ -19,7 +19,8 @@ OpenedJob ReadBatchJob(const std::filesystem::path& path, const DatabaseSettings
                        const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 Result<ReadingReport> ImportBatch(CGDatabase& database, const std::filesystem::path& path, OperationHost& host,
                                   ReadingLog& log);
-CQvError WriteBatch(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
-                    OperationHost& host);
+// Gives the number of objects in the file.
+Result<std::size_t> WriteBatch(const CGDatabase& database, const std::filesystem::path& path,
+                               const SaveOptions& options, OperationHost& host);
 
 } // namespace qv

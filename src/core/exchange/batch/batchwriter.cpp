@@ -99,15 +99,9 @@ public:
         return text.append("#").append(batchkey::End) += '\n';
     }
 
-    // A line has room for one value of each field; objects with more are told of.
-    std::string Closing() const
-    {
-        const std::string done = FormatInserts(CoreText(1319), written_);
-        return cut_ == 0 ? done
-                         : done + Format("\nPlik ma miejsce na jedną wartość każdego pola. "
-                                         "Dalszych wartości nie zapisano w obiektach: %i."_pl,
-                                         static_cast<int>(cut_));
-    }
+    std::size_t CountWritten() const { return written_; }
+    // Objects with further values of a field: a line has room for one of each.
+    std::size_t CountCut() const { return cut_; }
 
 private:
     static void AppendValue(std::string& text, std::string_view value)
@@ -226,8 +220,8 @@ private:
 
 } // namespace
 
-CQvError qv::WriteBatch(const CGDatabase& database, const std::filesystem::path& path, const SaveOptions& options,
-                        OperationHost& host)
+Result<std::size_t> qv::WriteBatch(const CGDatabase& database, const std::filesystem::path& path,
+                                   const SaveOptions& options, OperationHost& host)
 {
     host.BeginStep("Zapis obiektów..."_pl);
     SafeFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
@@ -254,6 +248,9 @@ CQvError qv::WriteBatch(const CGDatabase& database, const std::filesystem::path&
         return error.SetErrFileAndLine();
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
-    host.ShowMessage(CQvError(writer.Closing(), {}, 0));
-    return {};
+    if (const std::size_t cut = writer.CountCut(); cut > 0)
+        host.ShowMessage(CQvError::Warning(Format("Plik ma miejsce na jedną wartość każdego pola. "
+                                                  "Dalszych wartości nie zapisano w obiektach: %i."_pl,
+                                                  cut)));
+    return writer.CountWritten();
 }

@@ -12,7 +12,8 @@ OpenedJob ReadSortaJob(const std::filesystem::path& path, SortaKind kind, const 
                        const CodeSetChooser& chooseCodeSet, OperationHost& host, ReadingLog& log);
 Result<ReadingReport> ImportSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
                                   OperationHost& host, ReadingLog& log);
-CQvError WriteSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind, const SaveOptions& options,
-                    OperationHost& host);
+// Gives the number of objects in the file.
+Result<std::size_t> WriteSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                               const SaveOptions& options, OperationHost& host);
 
 } // namespace qv

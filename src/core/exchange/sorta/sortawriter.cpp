@@ -1,4 +1,3 @@
-#include "core/coretext.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectwriter.h"
@@ -111,8 +110,8 @@ CQvError WriteIdentifiers(qv::ChecksummedFile& file, const CGDatabase& database,
 
 } // namespace
 
-CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
-                        const SaveOptions& options, OperationHost& host)
+qv::Result<std::size_t> qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path, SortaKind kind,
+                                       const SaveOptions& options, OperationHost& host)
 {
     host.BeginStep("Zapis obiektów..."_pl);
     ChecksummedFile file(path, options.keepBackup ? Backup::KeepOldAsBak : Backup::None);
@@ -143,7 +142,6 @@ CQvError qv::WriteSorta(CGDatabase& database, const std::filesystem::path& path,
     if (CQvError error = file.Commit(); error.IsError())
         return error.SetErrFileAndLine();
     submission.Commit();
-    if (options.selection) // a saved job is no news, and its records are more than its objects
-        host.ShowMessage(CQvError(FormatInserts(CoreText(1319), objects.size()), {}, 0));
-    return {};
+    return static_cast<std::size_t>(std::ranges::count_if(
+        objects, [](const MapObject* object) { return !object->flags.Has(ObjectFlag::Original); }));
 }

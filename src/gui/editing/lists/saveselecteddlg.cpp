@@ -1,11 +1,13 @@
 #include "gui/editing/lists/saveselecteddlg.h"
 
+#include "core/coretext.h"
 #include "core/exchange/fileformats.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/picks/singlewindow.h"
 #include "gui/shell/services/filetypes.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
@@ -14,6 +16,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QStatusBar>
 
 using namespace Qt::StringLiterals;
 
@@ -138,6 +141,7 @@ CQvError CSaveSelectedDlg::Apply()
         return refusal;
 
     emit Document().aboutToSave(); // the file opens with the same part of the map
+    std::size_t written = 0;
     const DocumentSettings& settings = Document().GetSettings();
     qv::SaveOptions options{.keepBackup = settings.createBackup,
                             .fullPrecision = settings.fullPrecisionInExports,
@@ -147,9 +151,12 @@ CQvError CSaveSelectedDlg::Apply()
                             .selection = objects_,
                             .withVertexPoints = withVertexPoints_,
                             .withRelatedObjects = withRelated_,
-                            .pointColumns = columns_};
-    const auto host = Place().MakeHost(u"Eksport"_s);
-    return qv::SaveJobFile(Database(), target, options, *host);
+                            .pointColumns = columns_,
+                            .written = &written};
+    CQvError saved = qv::SaveJobFile(Database(), target, options, *Place().MakeHost(u"Eksport"_s));
+    if (!saved.IsError() && qv::FindFileFormat(target).format != qv::JobFormat::Points)
+        Place().Frame().statusBar()->showMessage(ToQt(qv::FormatInserts(qv::CoreText(1319), written)));
+    return saved;
 }
 
 void qv::RegisterObjectExport(Workplace& place)
