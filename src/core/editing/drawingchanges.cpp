@@ -257,6 +257,22 @@ MapObject qv::WithOwnDrawing(MapObject merged, const MapObject& received, const 
     return merged;
 }
 
+void qv::MovePlaces(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to)
+{
+    if (from == to || from.IsNull() || to.IsNull())
+        return;
+    const auto move = [&](CQvPoint2& place) {
+        if (!place.IsNull())
+            place = {place.x + to.x - from.x, place.y + to.y - from.y};
+    };
+    for (DESCPLACESTC& label : parts.descriptionPlacements) {
+        move(label.position);
+        move(label.leader);
+    }
+    for (SYMBPLACESTC& symbol : parts.symbolPlacements)
+        move(symbol.position);
+}
+
 MapObject qv::WithMissingPlaces(MapObject object, const MapObject& stored)
 {
     if (!HasPlaces(stored))

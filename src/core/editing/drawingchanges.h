@@ -23,6 +23,8 @@ enum class MovedByBoth
 // `merged` with the places of the received version, but for those that differ between the original and the current one.
 MapObject WithOwnDrawing(MapObject merged, const MapObject& received, const MapObject& original,
                          const MapObject& current, MovedByBoth movedByBoth = MovedByBoth::StaysOwn);
+// What the user set beside a place goes along with it.
+void MovePlaces(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to);
 // With the places of `stored` for which the object has none.
 MapObject WithMissingPlaces(MapObject object, const MapObject& stored);
 

@@ -6,6 +6,7 @@
 #include "core/checks/modification.h"
 #include "core/database/faults.h"
 #include "core/database/positioncheck.h"
+#include "core/editing/drawingchanges.h"
 #include "core/presentation/labelsegments.h"
 #include "core/register/coderegister.h"
 #include "core/register/offices.h"
@@ -33,23 +34,6 @@ bool HaveSameEntries(const List& a, const List& b, Wanted isWanted, Same isSame)
         };
     };
     return std::ranges::all_of(a, isIn(b)) && std::ranges::all_of(b, isIn(a));
-}
-
-// What the user set beside a point goes along with it.
-void MoveAlong(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to)
-{
-    if (from == to || from.IsNull() || to.IsNull())
-        return;
-    const auto move = [&](CQvPoint2& place) {
-        if (!place.IsNull())
-            place = {place.x + to.x - from.x, place.y + to.y - from.y};
-    };
-    for (DESCPLACESTC& label : parts.descriptionPlacements) {
-        move(label.position);
-        move(label.leader);
-    }
-    for (SYMBPLACESTC& symbol : parts.symbolPlacements)
-        move(symbol.position);
 }
 
 CQvError CheckRight(const CGDatabase& database, const MapObject& edited)
@@ -264,7 +248,7 @@ void qv::ObjectEdit::KeepOthersWork()
     mine.symbolPlacements = parts.symbolPlacements;
     mine.ownPrimitives = parts.ownPrimitives;
     if (copy_.Kind() == ObjectKind::Point)
-        MoveAlong(mine, stored.position, copy_.position);
+        MovePlaces(mine, stored.position, copy_.position);
 }
 
 void qv::ObjectEdit::RestorePoints()

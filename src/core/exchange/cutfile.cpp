@@ -2,8 +2,15 @@
 
 #include "core/exchange/fileerrors.h"
 #include "core/operationhost.h"
+#include "core/register/programtitle.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
+
+bool qv::IsOfThisProgram(std::string_view text, std::string_view comment)
+{
+    const std::string head = std::string(comment).append(ProgramName);
+    return !text.empty() && text.starts_with(std::string_view(head).substr(0, text.size())); // that may be all of it
+}
 
 CQvError qv::CheckLastObject(std::size_t line, OperationHost& host)
 {

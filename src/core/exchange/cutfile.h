@@ -5,10 +5,14 @@
 #include "qvcommon/base/qverror.h"
 
 #include <cstddef>
+#include <string_view>
 
 namespace qv {
 
 class OperationHost;
+
+// Such a file tells where it ends, so that it cannot be cut unseen. `comment` opens its first line.
+bool IsOfThisProgram(std::string_view text, std::string_view comment);
 
 // What stands of the last object may be a part of it. The user says whether it is whole; otherwise the result is the
 // reason for leaving it out.

@@ -14,12 +14,36 @@
 #include "core/register/coderegister.h"
 #include "qvcommon/text/codepage.h"
 
+#include <cmath>
+
 namespace {
+
+// What stands beside an outline goes along when all of it moved. Where only a corner did, it is still in its place.
+MapObject WithPlacesMovedTo(const CGDatabase& database, const MapObject& next, MapObject stored)
+{
+    const CQvRect from = database.GetExtent(stored), to = database.GetExtent(next);
+    const auto isSame = [](double one, double other) {
+        constexpr double rounding = 0.02; // metres
+        return std::abs(one - other) <= rounding;
+    };
+    const double north = to.minX - from.minX, east = to.minY - from.minY;
+    const bool isMoved = !isSame(north, 0) || !isSame(east, 0);
+    if (isMoved && isSame(to.maxX - from.maxX, north) && isSame(to.maxY - from.maxY, east))
+        qv::MovePlaces(stored.EditParts(), {from.minX, from.minY}, {to.minX, to.minY});
+    return stored;
+}
 
 MapObject WithWhatFormatLacks(const qv::ImportRun& run, MapObject next, const MapObject& stored)
 {
-    if (!run.policy.format.holdsAllPlaces)
-        next = qv::WithMissingPlaces(std::move(next), stored);
+    // A batch file may hold the values of lines and areas alone.
+    if (!run.policy.format.holdsRepetitions && next.Kind() == stored.Kind() && next.TopologyVertices().empty()) {
+        next.EditParts().visible = stored.Parts().visible;
+        next.EditParts().primary = stored.Parts().primary;
+    }
+    if (!run.policy.format.holdsAllPlaces) {
+        const MapObject moved = WithPlacesMovedTo(run.database, next, stored);
+        next = qv::WithMissingPlaces(std::move(next), moved);
+    }
     if (run.policy.format.holdsRepetitions)
         return next;
     next = qv::WithUnknownValuesOf(std::move(next), stored);
@@ -54,9 +78,14 @@ std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::Im
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     const MapObject current = stored;
+    if (run_.policy.endsAtFaults)
+        if (const CQvError refused =
+                run_.CheckRight(current, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
+            refused.IsError()) {
+            LeaveOut(imported, refused);
+            return {};
+        }
     imported.object = WithWhatFormatLacks(run_, std::move(imported.object), current);
-    if (!run_.policy.format.hasRelations) // he has changed it, maybe just what the file does not hold
-        withoutRelations_.push_back(current.handle);
 
     // The version that he began with is only looked at. The points that it needs go again below.
     const std::vector<OBJHANDLE> pointsOfObject = vertices_.newPoints;
@@ -96,6 +125,8 @@ CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObjec
                                    .isOlder = isOlder,
                                    .isOfOlderMap = IsOfOlderMap(imported.object, current, run_.policy.format)},
                                   imported, arrival);
+    if (!run_.policy.format.hasRelations && arrival.taken == Taken::Theirs) // he may have changed what no file holds
+        withoutRelations_.push_back(current.handle);
     // The surveyor may have kept his own shape, too.
     for (const std::vector<OBJHANDLE>& points : {pointsOfObject, pointsOfFormer})
         for (const OBJHANDLE point : points)

@@ -27,6 +27,8 @@ public:
     }
     void Set(std::string_view name, const NamedObject& object)
     {
+        if (name.empty()) // nothing in the file can mean it
+            return;
         const std::uint32_t hash = Hash::HashOf(name);
         if (Entry* entry = entries_.Find(hash, [name](const Entry& one) { return one.name == name; }))
             entry->object = object;

@@ -42,6 +42,7 @@ struct ImportedObject
     std::vector<const FIELDDEFSTC*> missingFields; // see missingfields.h
     std::vector<CQvError> warnings;                // the object is good nevertheless
     CQvError error;
+    bool mayBeLeftOut = false;    // its error never ends the import
     bool isUnwanted = false;      // the register leaves such objects out on purpose
     bool isOnOtherPoints = false; // than the file names: these are gone here, and others lie in their places
 };

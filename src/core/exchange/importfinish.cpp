@@ -117,9 +117,6 @@ void qv::ImportSession::TellOfOthersWork()
 qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew)
 {
     ReadingReport& report = run_.report;
-    if (LacksParts(run_))
-        report.notCarried = "Pliki wsadowe nie zawierają powiązań obiektów, dalszych wartości pól powtarzalnych ani "
-                            "wiadomości o obiektach usuniętych na stałe. Robota zachowała własne."_pl;
     report.found = found;
     report.refusals = refusals_.List();
     for (const auto& [system, count] : droppedPositions_)

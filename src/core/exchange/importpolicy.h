@@ -43,6 +43,9 @@ struct ImportPolicy
     AddMode addMode;
     // The rights of codes hold: the user brings in data, not the centre.
     bool checksRights = false;
+    // A faulty object ends the import, and one that the user may not change is left out. Else it is the other way
+    // round.
+    bool endsAtFaults = false;
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
     std::vector<std::string_view> erasedInSource; // for good; identifiers

@@ -175,14 +175,14 @@ CQvError qv::ImportSession::AddNew(ImportedObject& imported, Arrival& arrival)
 
 CQvError qv::ImportSession::StoreNew(ImportedObject& imported, Arrival& arrival)
 {
-    if (const CQvError refused = run_.CheckRight(imported.object, CodeRight::Insert); refused.IsError())
-        return Reject(imported, refused);
-    const auto skip = [&, code = imported.object.code](const char* log, const char* reason) {
+    if (const CQvError refused = run_.CheckRight(imported.object, CodeRight::Insert); refused.IsError()) {
+        LeaveOut(imported, refused);
+        return {};
+    }
+    const auto note = [&, code = imported.object.code](const char* what) {
         run_.log.Add(
-            CQvError(Format("%s: %s%s%s."_pl, log, code->name, imported.name.empty() ? "" : " ", imported.name)),
+            CQvError(Format("%s: %s%s%s."_pl, what, code->name, imported.name.empty() ? "" : " ", imported.name)),
             imported.line);
-        LeaveOut(reason);
-        return CQvError();
     };
     // The centre answers him who handed it in. Here it is new, and belongs to the stage that is being corrected.
     if (run_.IsOfOthers())
@@ -193,12 +193,18 @@ CQvError qv::ImportSession::StoreNew(ImportedObject& imported, Arrival& arrival)
         std::exchange(mode.checkPosition, false) ? CheckObjectCoordinates(run_.database, imported.object) : CQvError();
     if (fault.GetCode() == faults::WrongSecondPosition)
         DropSecondPosition(imported.object);
-    else if (fault.IsError())
-        return skip("Pominięto obiekt o błędnych współrzędnych"_pl,
-                    "położone poza układem współrzędnych lub obszarem działania ODGiK"_pl);
+    else if (fault.IsError()) {
+        note("Pominięto obiekt o błędnych współrzędnych"_pl);
+        LeaveOut("położone poza układem współrzędnych lub obszarem działania ODGiK"_pl);
+        return {};
+    }
     const OBJHANDLE handle = run_.target.AddObject(std::move(imported.object), mode).handle;
-    if (!handle)
-        return skip("Pominięto obiekt powielony"_pl, "takie same są już w robocie"_pl);
+    if (!handle) {
+        note("Pominięto obiekt powielony"_pl);
+        ++run_.report.alreadyThere;
+        vertices_.EraseNewPoints();
+        return {};
+    }
     ++run_.report.loaded;
     arrival.object = handle;
     arrival.taken = Taken::New;
@@ -261,8 +267,14 @@ qv::VertexPositions qv::ImportSession::PositionsInJob() const
 
 CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvError& error)
 {
-    if (run_.IsUpdate())
+    if (run_.IsUpdate() || (run_.policy.endsAtFaults && !imported.mayBeLeftOut))
         return error;
+    LeaveOut(imported, error);
+    return {};
+}
+
+void qv::ImportSession::LeaveOut(const ImportedObject& imported, const CQvError& error)
+{
     std::string reason = error.GetMessage();
     if (error.GetCode() == ErrorUnknownCode)
         reason += NameCodeSet(run_.database.GetRegister());
@@ -271,7 +283,6 @@ CQvError qv::ImportSession::Reject(const ImportedObject& imported, const CQvErro
                           error.GetCode()),
                  imported.line);
     LeaveOut(reason);
-    return {};
 }
 
 void qv::ImportSession::LeaveOut(std::string_view reason)

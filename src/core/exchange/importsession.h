@@ -94,6 +94,7 @@ private:
     // --- What cannot come
     // An error ends the import.
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
+    void LeaveOut(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
     void LeaveOutErased();
 

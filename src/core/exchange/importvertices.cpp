@@ -42,7 +42,7 @@ std::size_t RankOf(const CODESTC& point, const CODESTC& user)
 
 } // namespace
 
-// The ends of such lines are objects of their own, to which others connect.
+// The ends of such lines are objects of their own, to which others connect. Batch files do not know that.
 static bool EndsOnObjects(const MapObject& line)
 {
     const std::string_view kind = line.ValueOf("FNP");
@@ -55,7 +55,7 @@ CQvError qv::ImportVertices::Resolve(ImportedObject& imported)
     newPoints.clear();
     const CODESTC& code = *imported.object.code;
     // What the centre sends may not be left out.
-    const bool endsOnObjects = !run_.IsUpdate() && EndsOnObjects(imported.object);
+    const bool endsOnObjects = !run_.IsUpdate() && run_.policy.format.hasRelations && EndsOnObjects(imported.object);
     for (const auto& [from, to] :
          {std::pair(&imported.visible, &ObjectParts::visible), {&imported.primary, &ObjectParts::primary}}) {
         if (from->empty())

@@ -196,8 +196,6 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
     if (!report.stillHere.empty())
         text += "\n\nObiekty usunięte na stałe przez innego wykonawcę, które pozostały w tej robocie:"_pl +
                 FirstLines(report.stillHere);
-    if (!report.notCarried.empty())
-        text += "\n\n" + report.notCarried;
     if (report.toCheck > 0)
         text += qv::Format("\n\nObiekty do sprawdzenia, opisane w pliku logu: %i."_pl, report.toCheck);
     if (refused > 0)
@@ -238,7 +236,7 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
                                                            : "Plik jest niekompletny."_pl,
                              ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
-    else if (job.complete && (!job.report.fileFault.empty() ||
+    else if (job.complete && (format.format == JobFormat::Batch || !job.report.fileFault.empty() ||
                               // With the set that it had yesterday his own job would say so every morning.
                               (!job.report.unknown.empty() && (isSetChosen || format.format != JobFormat::Job))))
         host.ShowMessage(ClosingMessage(job.report));
@@ -317,8 +315,10 @@ qv::Result<qv::ReadingReport> qv::ImportFile(CGDatabase& database, const std::fi
     ReadingLog log;
     Result<ReadingReport> outcome = format.import(database, path, host, log);
     const CQvError& error = outcome.error;
-    if (!error.IsError())
-        host.ShowMessage(ClosingMessage(outcome.value));
+    // Of a batch file only what needs the user is told here; its numbers are for the status bar.
+    const CQvError closing = error.IsError() ? CQvError() : ClosingMessage(outcome.value);
+    if (!error.IsError() && (format.format != JobFormat::Batch || closing.IsWarning() || outcome.value.toCheck > 0))
+        host.ShowMessage(closing);
     CloseLog(log,
              error.IsError() ? Format("%s\nBłąd importu (%i). Nie wczytano żadnych obiektów."_pl, error.GetMessage(),
                                       error.GetCode())

@@ -50,7 +50,6 @@ struct ReadingReport
     std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
     std::vector<std::string> stillHere = {}; // objects that others have erased for good
     std::size_t toCheck = 0;                 // objects that the log tells of
-    std::string notCarried = {};             // what the format has no room for
     std::string closing;                     // what the user is told in place of the numbers above
     std::string fileFault;                   // of the file as a whole, although its objects could be read
     std::filesystem::path log;               // beside the file; empty when there was nothing to log
@@ -97,9 +96,9 @@ struct SaveOptions
     // What goes with the selection. Job files always take the points.
     bool withVertexPoints = false;
     bool withRelatedObjects = false;
+    PointColumns pointColumns; // of a point list
     // Gets the number of objects in the file, without plain vertices and versions from before a change.
     std::size_t* written = nullptr;
-    PointColumns pointColumns; // of a point list
 };
 // For a copy that is made while the user goes on: takes the job as it is now. The result packs that into the bytes of a
 // job file, once, on any thread and whatever becomes of the job; only database and register have to live until then.

@@ -4,6 +4,7 @@
 #include "jobfixture.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <gmock/gmock.h>
 
@@ -182,6 +183,36 @@ TEST_F(BatchTest, WhatAFormatHasNoRoomForStaysWithTheStoredObject)
     }
 }
 
+// A row of graves, say: the file has no room for the places of their numbers.
+TEST_F(BatchTest, LabelsFollowAnOutlineThatMovedAsAWhole)
+{
+    FillJob();
+    const CQvPoint2 place(5700030, 6500020);
+    MapObject parcel = *database.GetLiveObject(parcel_);
+    parcel.EditParts().descriptionPlacements = {
+        {.scaleName = database.Texts().Add("NMW1000"), .key = database.Texts().Add("_number"), .position = place}};
+    ASSERT_FALSE(database.CommitObjectChange(parcel).IsError());
+    const auto read = [&](const char* number, const std::vector<CQvPoint2>& corners) {
+        std::string text = parcelHeader + "GESDZI|PL.1|" + number + "|2999-01-01 00:00:0" + number + "\n";
+        for (const CQvPoint2& corner : corners)
+            text += qv::Format("_PKT||%.15lg|%.15lg|Z\n", corner.x, corner.y);
+        EXPECT_EQ(ImportError(text + "#_KONIEC\n"), "");
+        const MapObject& now = *database.GetLiveObject(parcel_);
+        EXPECT_EQ(now.ValueOf("_number"), number);
+        return std::pair(now.Parts().visible.size(), now.Parts().descriptionPlacements[0].position);
+    };
+    // Without lines for its points, the file tells of values alone.
+    EXPECT_EQ(read("1", {}), std::pair(parcel.Parts().visible.size(), place));
+    std::vector<CQvPoint2> corners{{5700000, 6500000}, {5700050, 6500000}, {5700050, 6500040}, {5700000, 6500000}};
+    EXPECT_EQ(read("2", corners), std::pair(corners.size(), place));
+    for (CQvPoint2& corner : corners)
+        corner.x += 200;
+    const CQvPoint2 moved(place.x + 200, place.y);
+    EXPECT_EQ(read("3", corners), std::pair(corners.size(), moved));
+    corners.insert(corners.begin() + 1, {5700210, 6500000});
+    EXPECT_EQ(read("4", corners), std::pair(corners.size(), moved));
+}
+
 TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
 {
     FillJob();
@@ -282,16 +313,43 @@ TEST_F(BatchTest, RemovedObjectsStayRemoved)
 
 TEST_F(BatchTest, WhatOtherProgramsWriteDifferentlyIsUnderstood)
 {
-    const std::string text =
-        "#EGiB=_code.n;_number;_X;_Y;_H\nGEPPGD;Łąka;5700001,25;6500002,50;99,5\nGEPPGD;2;nic;6500002\n";
+    const std::string text = "#EGiB=_code.n;_number;_X;_Y;_H\nGEPPGD;Łąka;5700001,25;6500002,50;99,5\n";
     const qv::Result<qv::ReadingReport> report = qv::ImportFile(database, Put(text), host); // UTF-8
     ASSERT_FALSE(report.IsError()) << report.error.GetMessage();
     EXPECT_EQ(report.value.loaded, 1U);
-    EXPECT_THAT(report.value.fileFault, HasSubstr("#_KONIEC"));
     const std::vector<OBJHANDLE> found = database.FindByNumber(*codes->GetCodeByName("GEPPGD"), "Łąka"_pl);
     ASSERT_EQ(found.size(), 1U);
     EXPECT_EQ(database.GetLiveObject(found[0])->position, (CQvPoint2{5700001.25, 6500002.5}));
     EXPECT_EQ(database.GetLiveObject(found[0])->ValueOf("_H"), "99.5");
+}
+
+TEST_F(BatchTest, AFileNeedsNoEndButWholeLines)
+{
+    const std::string parcel = parcelHeader + "GESDZI|PL.7|7|\n_PKT||5700090|6500000|Z\n_PKT||5700090|6500090|Z\n"
+                                              "_PKT||5700050|6500090|Z\n_PKT||5700090|6500000|Z";
+    for (const char* end : {"", "\n"}) {
+        const auto report = qv::ImportFile(database, Put(parcel + end), host);
+        ASSERT_FALSE(report.IsError()) << report.error.GetMessage();
+        EXPECT_EQ(report.value.fileFault, "");
+        EXPECT_EQ(database.CountObjects(OBJSEL::Areas), *end ? 1U : 0U);
+    }
+}
+
+TEST_F(BatchTest, WhatTheJobHasAlreadyIsOnlyCounted)
+{
+    const std::string file = "#EGiB=_code.n|_number|_X|_Y\n#_SEPARATOR=|\nGEPPGD|1|5700001|6500001\n"
+                             "GEPPGD|2|5700002|6500002\nGEPPGD|3|5700003|6500003\n#_KONIEC\n" +
+                             parcelHeader + "GESDZI||7|\n_PKT||5700090|6500000|Z\n_PKT||5700090|6500090|Z\n" +
+                             "_PKT||5700050|6500090|Z\n_PKT||5700090|6500000|Z\n#_KONIEC\n";
+    for (const std::size_t before : {0U, 4U}) {
+        ImpatientHost patient(1000);
+        const auto [report, error] = qv::ImportFile(database, Put(file), patient);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        EXPECT_EQ(report.found, 4U);
+        EXPECT_EQ(report.alreadyThere, before);
+        EXPECT_EQ(report.CountRefused(), 0U);
+        EXPECT_EQ(patient.closing.GetMessage(), "");
+    }
 }
 
 TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)
@@ -306,6 +364,9 @@ TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)
              {"#_SKALA=500\nGESDZI|1\n", "Brak nagłówka obiektu!"_pl},
              {"#Nic=_code|a\n", "Błędna lub nieznana nazwa grupy! ('#Nic')"_pl},
              {"#_UKŁAD=2000_21\n"_pl, "Błędny lub nieobsługiwany układ współrzędnych."_pl},
+             {"#EGiB=_code.n|_number|_X|_Y\n#_SEPARATOR=|\nGEPPGD|1|5700001|6500001\nGEPPGD|2||\n"
+              "GEPPGD|3|5700003|6500003\n#_KONIEC\n",
+              "Błąd w linii 4:\nBrak współrzędnych w nagłówku obiektu!"_pl},
          })
         EXPECT_THAT(ImportError(text), HasSubstr(message));
     EXPECT_EQ(database.CountObjects(OBJSEL::All, true), before);

@@ -646,13 +646,24 @@ TEST_F(SortaTest, HalfAFileIsNoSuccess)
     const std::string whole = Content(folder / "job.stq");
     CGDatabase empty(*codes);
     empty.SetJob(database.GetJob());
-    for (const auto& [length, isWhole] : {std::pair(whole.size(), true), {whole.size() / 2, false}}) {
-        ASSERT_FALSE(qv::WriteWholeFile(folder / "cut.stq", whole.substr(0, length)).IsError());
+    std::string edited = whole;
+    edited.replace(edited.find("17/4"), 4, "17/5");
+    for (const auto& [text, isWhole] :
+         {std::pair(whole, true), {edited, true}, {whole.substr(0, whole.size() / 2), false}}) {
+        ASSERT_FALSE(qv::WriteWholeFile(folder / "cut.stq", text).IsError());
         ASSERT_FALSE(qv::ImportFile(empty, folder / "cut.stq", patient).error.IsError());
         EXPECT_EQ(patient.closing.GetMessage().find("suma kontrolna") == std::string::npos, isWhole)
             << patient.closing.GetMessage();
         EXPECT_EQ(patient.closing.IsWarning(), !isWhole);
     }
+}
+
+TEST_F(SortaTest, AFileOfCommentsIsAnEmptyJob)
+{
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "notes.stq", "; Nic\n\n").IsError());
+    const qv::OpenedJob job = Open("notes.stq");
+    EXPECT_TRUE(job.complete);
+    EXPECT_FALSE(job.error.IsError()) << job.error.GetMessageExt();
 }
 
 TEST_F(SortaTest, TheClosingMessageTellsWhyObjectsAreMissing)

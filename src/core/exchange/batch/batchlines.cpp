@@ -3,6 +3,7 @@
 #include "core/coretext.h"
 #include "core/database/objecttypes.h"
 #include "core/exchange/batch/batchkeys.h"
+#include "core/exchange/cutfile.h"
 #include "core/exchange/fileerrors.h"
 #include "qvcommon/files/linereader.h"
 #include "qvcommon/text/format.h"
@@ -74,6 +75,8 @@ public:
     CQvError Split()
     {
         StartPart();
+        if (IsOfThisProgram(text_, "# "))
+            expectedParts_ = 1; // until it says more
         for (std::string_view line; lines_.Next(line);) {
             line = TrimRight(line, " ");
             if (line.starts_with(batchkey::PartCount))
@@ -84,11 +87,11 @@ public:
             if (error.IsError())
                 return InBatchLine(lines_.LineNumber(), error);
         }
-        // The last, empty part stands behind the end of the one before.
-        const bool hasEnd = isInHeader_ && !Part().category;
-        content_.isWhole = hasEnd && std::ssize(content_.parts) > expectedParts_;
-        const bool isOneLine = current_ && CodeTypeToKind(current_->code->type) < ObjectKind::Line;
-        content_.isLastWhole = !current_ || (isOneLine && text_.ends_with('\n'));
+        // Behind the end of a part stands the next one, though it may be empty.
+        content_.isCut = std::ssize(content_.parts) <= expectedParts_;
+        const bool mayLackLines =
+            content_.isCut && current_ && CodeTypeToKind(current_->code->type) >= ObjectKind::Line;
+        content_.isLastWhole = !current_ || (text_.ends_with('\n') && !mayLackLines);
         return {};
     }
 
@@ -294,7 +297,7 @@ private:
     DataGroup group_ = DataGroup::Unsaid;
     bool isInHeader_ = true;
     bool hasPersons_ = false;
-    long long expectedParts_ = 1; // as long as the file does not say
+    long long expectedParts_ = 0; // other programs do not say it, and may end their files in no way
 };
 
 } // namespace

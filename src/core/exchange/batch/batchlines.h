@@ -68,7 +68,7 @@ struct BatchContent
     std::deque<BatchPart> parts;
     std::vector<BatchObject> objects;
     std::vector<std::pair<CQvError, std::size_t>> warnings; // with their lines
-    bool isWhole = true;                                    // the last part has its end, and none is missing
+    bool isCut = false;                                     // it tells of more than it has
     bool isLastWhole = true;                                // nothing of the last object can be missing
 };
 

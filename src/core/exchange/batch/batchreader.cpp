@@ -55,6 +55,7 @@ public:
                 place = {&object, reader.Read(object), ReadBatchVertices(object)};
                 if (object.number == doubtfulLine && doubt.IsError()) {
                     place.imported.error = doubt;
+                    place.imported.mayBeLeftOut = true;
                     place.vertices.clear();
                 }
             }
@@ -70,7 +71,7 @@ public:
             return std::move(outcome.error);
         if (const std::string missing = GetMissingSymbolsText(database_); !missing.empty())
             log_.Add(missing);
-        if (!content.isWhole)
+        if (content.isCut)
             outcome.value.report.fileFault = "brak wiersza '#_KONIEC' na końcu albo dalszych grup obiektów."_pl;
         return outcome;
     }
@@ -154,6 +155,8 @@ private:
     CQvError FindByNumber(ImportedObject& imported, const BatchObject& user, const BatchPoint& point,
                           ImportedVertex& vertex)
     {
+        if (imported.error.IsError())
+            return {};
         auto [own, isAmbiguous] = Numbers().Find(*user.part, point);
         if (own) {
             if (const MapObject* known =
@@ -175,6 +178,7 @@ private:
             vertex.found = meant.point;
             isAmbiguous = meant.isAmbiguous;
         }
+        imported.mayBeLeftOut = isAmbiguous;
         if (isAmbiguous)
             imported.error = AmbiguousNumber(*user.part, point);
         else if (!vertex.found)
@@ -299,11 +303,14 @@ Result<ReadingReport> qv::ImportBatch(CGDatabase& database, const std::filesyste
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job));
-    Result<ImportOutcome> outcome =
-        BatchImport(database,
-                    {.road = ImportRoad::Plain, .format = BatchFormat, .addMode = {true, true}, .checksRights = true},
-                    host, log)
-            .Run(text);
+    Result<ImportOutcome> outcome = BatchImport(database,
+                                                {.road = ImportRoad::Plain,
+                                                 .format = BatchFormat,
+                                                 .addMode = {true, true},
+                                                 .checksRights = true,
+                                                 .endsAtFaults = true},
+                                                host, log)
+                                        .Run(text);
     if (outcome.IsError())
         return outcome.error.SetErrFileAndLine();
     transaction.Commit();

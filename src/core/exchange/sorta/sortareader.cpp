@@ -18,7 +18,6 @@
 #include "core/operationhost.h"
 #include "core/presentation/symbols.h"
 #include "core/register/offices.h"
-#include "qvcommon/base/startaside.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/fileblocks.h"
 #include "qvcommon/text/format.h"
@@ -28,28 +27,28 @@
 
 #include <algorithm>
 #include <array>
-#include <future>
 
 namespace {
 
 const std::string ChecksumLine = "\n" + std::string(qv::ChecksumMarker);
 
-// A file as it came, and whether its content is what the centre wrote.
+// A file as it came.
 struct SortaFile
 {
     qv::FileBytes text;
     qv::SortaHeader header;
     qv::SortaKind kind = qv::SortaKind::Stq;
-    // Its checksum is there and right. A plain file is read meanwhile.
-    std::shared_future<bool> isWhole;
+    // The content is what the centre wrote: its checksum is there and right. Plain files may be edited by hand.
     bool isSealed = false;
+    bool isCut = false; // the line of the checksum is missing
 
-    // The line of the checksum, right or wrong, or a section behind the objects.
-    bool HasEndBehind(const qv::ObjectLines& object) const
+    // A part of the last object may be all that is left of it.
+    bool IsDoubtful(const qv::ObjectLines& last) const
     {
-        const char* const end = object.text.data() + object.text.size();
-        return end < text.View().data() + text.View().size() || object.text.find(ChecksumLine) != object.text.npos;
+        const bool isAtEnd = last.text.data() + last.text.size() == text.View().data() + text.View().size();
+        return isAtEnd && last.text.find(ChecksumLine) == last.text.npos && (isCut || !last.text.ends_with('\n'));
     }
+    bool IsFaulty() const { return kind == qv::SortaKind::Pqv ? !isSealed : isCut; }
     bool ComesFromJobOfCentre() const { return isSealed && header.Number(qv::SortaKey::MaterialCode, 0) != 0; }
     bool IsUpdate() const
     {
@@ -77,8 +76,10 @@ CQvError ReadFile(SortaFile& file, const std::filesystem::path& path)
 {
     if (CQvError error = file.text.Read(path); error.IsError())
         return error.SetErrFileAndLine();
-    file.isWhole = qv::StartAside([text = file.text.View()] { return HasValidChecksum(text); });
-    file.isSealed = file.kind == qv::SortaKind::Pqv && file.isWhole.get();
+    const std::string_view text = file.text.View();
+    const bool isExport = file.kind == qv::SortaKind::Pqv;
+    file.isSealed = isExport && HasValidChecksum(text);
+    file.isCut = (isExport || qv::IsOfThisProgram(text, ";")) && text.rfind(ChecksumLine) == text.npos;
     return {};
 }
 
@@ -223,9 +224,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
     if (!qv::RunAside([&] { objects = FindObjects(file, database); }, [&] { return host.Progress(0); }))
         return qv::StoppedByUser();
     const auto last = std::ranges::max_element(objects, {}, &qv::ObjectLines::line);
-    const bool isCut = last != objects.end() && !file.HasEndBehind(*last);
-    const std::size_t lastLine = isCut ? last->line : 0;
-    const CQvError doubtAboutLast = isCut ? qv::CheckLastObject(lastLine, host) : CQvError();
+    const std::size_t doubtfulLine = last != objects.end() && file.IsDoubtful(*last) ? last->line : 0;
+    const CQvError doubt = doubtfulLine ? qv::CheckLastObject(doubtfulLine, host) : CQvError();
     session.Expect(objects.size());
     if (file.IsUpdate()) {
         const std::size_t meetings = CountChangedByBoth(objects, database);
@@ -240,8 +240,8 @@ qv::Result<std::size_t> ReadObjects(const CGDatabase& database, const SortaFile&
         qv::SortaObjectReader reader(database, names, file.kind, scales);
         for (qv::ImportedObject& place : places) {
             place = reader.Read(objects[first++]);
-            if (place.line == lastLine && doubtAboutLast.IsError())
-                place.error = doubtAboutLast;
+            if (place.line == doubtfulLine && doubt.IsError())
+                place.error = doubt;
         }
     };
     std::size_t found = 0;
@@ -289,8 +289,8 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
     Outcome outcome{std::move(finished.value), std::move(finished.error)};
     if (outcome.error.IsError())
         return outcome;
-    outcome.isComplete &= found.value > 0 || file.isWhole.get();
-    if (!file.isWhole.get())
+    outcome.isComplete &= found.value > 0 || !file.IsFaulty();
+    if (file.IsFaulty())
         outcome.report.fileFault = qv::CoreText(1325);
     outcome.report.unknown = qv::DescribeUnknown(unknown);
     const auto keepAlive = [&host](double) {
