@@ -362,6 +362,26 @@ TEST_F(NetworkComputation, SetupsOfOneStationAreJoined)
     EXPECT_THAT(Prepare().fault->message, HasSubstr("różne wartości kąta"_pl)) << "P is not P";
 }
 
+// With a station and a side in common. Each day's readings have their own small errors.
+TEST_F(NetworkComputation, TheBooksOfTwoDaysMakeOneNetwork)
+{
+    for (const auto& [first, second, length] :
+         {std::tuple{"0", "100.0004", "158.127"}, std::tuple{"12", "112.0011", "158.121"}}) {
+        const qv::Observations day{{.kind = RegisterKind::Station, .number = "P"},
+                                   {.kind = RegisterKind::Measured, .number = "1", .direction = first},
+                                   {.kind = RegisterKind::Measured,
+                                    .distKind = RegisterDistance::Horizontal,
+                                    .number = "Q",
+                                    .dist = length,
+                                    .direction = second}};
+        (void)qv::AddFieldBookObservations(model, day, {});
+    }
+    const qv::PreparedNetwork prepared = Prepare();
+    ASSERT_FALSE(prepared.fault) << prepared.fault->message;
+    ASSERT_EQ(prepared.network.distances.size(), 1u);
+    EXPECT_NEAR(prepared.network.distances[0].value, 158.124, 1e-9);
+}
+
 // Readings of a 5" instrument, in both positions and with the circle turned for the second set.
 TEST_F(NetworkComputation, ABookTellsItselfHowWellItWasMeasured)
 {
