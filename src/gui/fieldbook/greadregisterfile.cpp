@@ -103,19 +103,23 @@ std::string Differences(const qv::Observations& records, const std::vector<qv::M
 }
 
 // Neither the list nor the map will ever have their places.
-std::string TellFreeStations(const qv::Observations& records, const std::vector<std::size_t>& free)
+std::string TellFreeStations(const qv::Observations& records, const std::vector<std::size_t>& free,
+                             const qv::FieldBookFormat& format)
 {
-    return free.empty()
-               ? std::string()
-               : qv::Format("Stanowiska swobodne, z których widać znane punkty: %i.\n%s\nIch miejsca obliczy z tego "
-                            "samego pliku polecenie 'Wprowadzanie > Wcięcie dowolne'. Zapisz je w bazie jako punkty "
-                            "osnowy i wróć tutaj.\n\n"_pl,
-                            free.size(), Names(records, free));
+    constexpr int geodimeter = 16, pentax = 17; // which networks do not read
+    if (free.empty())
+        return {};
+    std::string told = qv::Format("Stanowiska swobodne, z których widać znane punkty: %i.\n%s\n"_pl, free.size(),
+                                  Names(records, free));
+    if (format.number != geodimeter && format.number != pentax)
+        told += "Ich miejsca obliczy z tego samego pliku polecenie 'Wprowadzanie > Wcięcie dowolne'. Zapisz je w bazie "
+                "jako punkty osnowy i wróć tutaj.\n"_pl;
+    return told + "\n";
 }
 
 // What the user has to know of the known points; empty when all went well.
 std::string Troubles(const qv::Observations& records, const qv::Completion& result,
-                     const std::vector<std::size_t>& free)
+                     const std::vector<std::size_t>& free, const qv::FieldBookFormat& format)
 {
     std::vector<std::size_t> unknown;
     std::ranges::set_difference(result.missing, result.ambiguous, std::back_inserter(unknown));
@@ -123,7 +127,7 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
         return std::ranges::count(result.namesakes, record, &qv::Completion::Namesakes::record) > 0 ||
                std::ranges::count(free, record) > 0;
     });
-    std::string told = TellFreeStations(records, free) + Differences(records, result.differences);
+    std::string told = TellFreeStations(records, free, format) + Differences(records, result.differences);
     if (!unknown.empty())
         told += qv::Format("Nie znaleziono na liście ani na mapie punktów: %i.\n%s\nSprawdź ich numery i kody.\n\n"_pl,
                            unknown.size(), Names(records, unknown));
@@ -156,10 +160,10 @@ std::string Troubles(const qv::Observations& records, const qv::Completion& resu
 
 // What the user has to know of a computation; empty when all went well.
 std::string Troubles(const qv::Observations& records, const qv::TacheometryResult& result, bool isReady,
-                     const std::vector<std::size_t>& free)
+                     const std::vector<std::size_t>& free, const qv::FieldBookFormat& format)
 {
     constexpr std::size_t mostMessages = 15;
-    std::string told = TellFreeStations(records, free);
+    std::string told = TellFreeStations(records, free, format);
     // First: the places that the messages miss often follow from these stations.
     std::vector<std::size_t> unoriented;
     std::ranges::copy_if(result.withoutReference, std::back_inserter(unoriented),
@@ -415,8 +419,9 @@ void CGReadRegisterFile::Compute()
                                           ? SelectedRecords()
                                           : std::vector<int>(result.withoutLength.begin(), result.withoutLength.end());
     ListChanged(selected, false);
-    const std::string told = Differences(records_, qv::FindMapDifferences(document_.Database(), records_)) +
-                             Troubles(records_, result, isReady, qv::FindFreeStations(document_.Database(), records_));
+    const std::string told =
+        Differences(records_, qv::FindMapDifferences(document_.Database(), records_)) +
+        Troubles(records_, result, isReady, qv::FindFreeStations(document_.Database(), records_), *format_);
     if (!told.empty())
         QvMessageBox(told, {.icon = QvIcon::Warning, .parent = this});
     ListChanged(selected, isReady);
@@ -441,7 +446,8 @@ void CGReadRegisterFile::CompleteCoordinates()
     if (result.completed > 0 || !result.awaited.empty() || !result.missing.empty())
         ListChanged(SelectedRecords(), false);
     const bool isSound = result.missing.empty() && result.elsewhere.empty() && result.differences.empty();
-    if (const std::string told = Troubles(records_, result, qv::FindFreeStations(document_.Database(), records_));
+    if (const std::string told =
+            Troubles(records_, result, qv::FindFreeStations(document_.Database(), records_), *format_);
         !told.empty())
         QvMessageBox(told, {.icon = isSound ? QvIcon::Information : QvIcon::Warning, .parent = this});
     else if (result.completed == 0)
