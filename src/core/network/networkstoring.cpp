@@ -117,13 +117,6 @@ PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std
     return {point ? std::optional(database.GetLiveObject(point)->position) : std::nullopt, isAmbiguous};
 }
 
-std::optional<CQvPoint2> FindNearestOnMap(const CGDatabase& database, const CONSTPNT_STC& typed, PointNumber kind)
-{
-    std::vector<OBJHANDLE> points = FindCalled(database, typed.code, typed.number, kind);
-    SortByDistance(database, points, {typed.x, typed.y});
-    return points.empty() ? std::nullopt : std::optional(database.GetLiveObject(points.front())->position);
-}
-
 bool IsPointCode(const CGDatabase& database, std::string_view name)
 {
     const CODESTC* code = database.GetRegister().GetCodeByName(name, CodeRight::Insert);

@@ -26,8 +26,6 @@ struct PlaceOnMap
     bool isAmbiguous = false; // points of that code and number lie in different places
 };
 PlaceOnMap FindPointOnMap(const CGDatabase& database, std::string_view code, std::string_view number, PointNumber kind);
-// Which of them somebody means who has typed its place.
-std::optional<CQvPoint2> FindNearestOnMap(const CGDatabase& database, const CONSTPNT_STC& typed, PointNumber kind);
 
 // A code under which points may be entered.
 bool IsPointCode(const CGDatabase& database, std::string_view code);

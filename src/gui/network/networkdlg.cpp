@@ -10,7 +10,6 @@
 #include "qvcontrols/dialogs/modeless.h"
 
 #include <QButtonGroup>
-#include <QEvent>
 #include <QHBoxLayout>
 #include <QKeyEvent>
 #include <QLabel>
@@ -295,7 +294,7 @@ void CAdjustmentHorizontalNetworkDlg::accept() {}
 
 bool CAdjustmentHorizontalNetworkDlg::MayDropWork()
 {
-    if (areResultsComputed_ && !areResultsSaved_)
+    if (HasUnsavedResults())
         return QvAskYesNo(u"Nie zapisano wyników! Czy zakończyć działanie polecenia?"_s, QvButton::No);
     return !desk_.model.IsInputUnsaved() || desk_.model.IsEmpty() ||
            QvAskYesNo(

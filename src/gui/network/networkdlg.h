@@ -72,6 +72,7 @@ private:
     bool TellMissingPoints();
     void Report();
 
+    bool HasUnsavedResults() const { return areResultsComputed_ && !areResultsSaved_; }
     bool CanSave() const;
     void Save();
     std::vector<qv::PointToStore> PointsToSave(bool isComputed, bool onlySelected);

@@ -12,11 +12,9 @@
 #include "gui/network/networksavedlg.h"
 #include "gui/shell/services/resultinput.h"
 #include "qvcommon/files/textfile.h"
-#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
-#include "qvcommon/text/polish.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/dialogs/messagebox.h"
@@ -324,13 +322,12 @@ void CAdjustmentHorizontalNetworkDlg::Report()
         CHNetworkReportDlg(desk_, this).exec();
 }
 
-// Results can be stored again: the points may have been deleted from the map meanwhile, to make room for better ones.
 bool CAdjustmentHorizontalNetworkDlg::CanSave() const
 {
     const auto isInFront = [this](qv::NetworkTable table) {
         return std::ranges::find(pages_, table, &Page::table)->page == &CurrentPage();
     };
-    return (areResultsComputed_ && isInFront(qv::NetworkTable::ComputedPoints)) ||
+    return (HasUnsavedResults() && isInFront(qv::NetworkTable::ComputedPoints)) ||
            (!desk_.model.FixedPoints().empty() && isInFront(qv::NetworkTable::FixedPoints));
 }
 
@@ -341,9 +338,9 @@ void CAdjustmentHorizontalNetworkDlg::Save()
     const auto selected = [this](qv::NetworkTable table) { return !FindPage(table)->page->SelectedRows().empty(); };
     const bool goesOn = std::exchange(isSavingComputed_, false);
     CHNetworkSave2BaseDlg dialog(
-        {.hasComputed = areResultsComputed_,
+        {.hasComputed = HasUnsavedResults(),
          .hasFixed = !desk_.model.FixedPoints().empty(),
-         .hasSelectedComputed = areResultsComputed_ && selected(qv::NetworkTable::ComputedPoints),
+         .hasSelectedComputed = HasUnsavedResults() && selected(qv::NetworkTable::ComputedPoints),
          .hasSelectedFixed = selected(qv::NetworkTable::FixedPoints),
          .prefersComputed = goesOn || &CurrentPage() == FindPage(qv::NetworkTable::ComputedPoints)->page,
          .prefersSelected = goesOn && savesOnlySelected_},
@@ -363,8 +360,10 @@ std::vector<qv::PointToStore> CAdjustmentHorizontalNetworkDlg::PointsToSave(bool
 {
     std::vector<qv::PointToStore> points;
     if (isComputed)
-        for (const RESULT_STC& point : desk_.model.ComputedPoints())
-            points.push_back({point.code, point.number, {point.xAdjusted, point.yAdjusted}, point.mp});
+        for (const RESULT_STC& point : desk_.model.ComputedPoints()) {
+            const double error = qv::IsSet(point.mp) ? point.mp : 0; // nothing controls it
+            points.push_back({point.code, point.number, {point.xAdjusted, point.yAdjusted}, error});
+        }
     else
         for (const CONSTPNT_STC& point : desk_.model.FixedPoints())
             points.push_back({point.code, point.number, {point.x, point.y}});
@@ -403,8 +402,6 @@ bool CAdjustmentHorizontalNetworkDlg::CheckPoints(const std::vector<qv::PointToS
 // The accuracy of a point on the map holds that of the points it was computed from.
 bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToStore>& points)
 {
-    if (std::ranges::none_of(points, [](const qv::PointToStore& point) { return qv::IsSet(point.error); }))
-        return true;
     const auto leadToField = [this] {
         isSavingComputed_ = true;
         tabs_->setCurrentIndex(0);
@@ -424,7 +421,7 @@ bool CAdjustmentHorizontalNetworkDlg::AskForFixedError(std::vector<qv::PointToSt
         return false;
     }
     for (qv::PointToStore& point : points)
-        point.error = fixedError && qv::IsSet(point.error) ? std::hypot(point.error, *fixedError) : qv::NotSet;
+        point.error = fixedError ? std::hypot(point.error, *fixedError) : qv::NotSet;
     return true;
 }
 
@@ -435,19 +432,22 @@ void CAdjustmentHorizontalNetworkDlg::StorePoints(const std::vector<qv::PointToS
         return;
     const qv::StoredPoints result =
         qv::StorePoints(Database(), points, {.jobNumber = FromQt(jobNumber_->text()), .skipSimilar = !*storesSimilar});
-    if (isComputed && result.refused.empty() && points.size() == desk_.model.ComputedPoints().size())
-        areResultsSaved_ = true; // the observations are still nowhere else
+    const bool areAll = !savesOnlySelected_ || result.stored.size() == desk_.model.ComputedPoints().size();
+    if (isComputed && areAll && result.refused.empty()) {
+        areResultsSaved_ = true;
+        // What was typed is in the points now, unless it came later or the map took none of them.
+        if (!desk_.model.IsInputChanged() && !result.stored.empty() && result.skipped.empty())
+            desk_.model.InputSaved();
+    }
+    CurrentPage().Widget().setFocus(); // else the button, grey now, would hand the keyboard on to 'Anuluj'
     UpdateButtons();
-
-    QString text = u"Zapisano punktów: %1."_s.arg(result.stored.size());
-    if (!result.skipped.empty())
-        text += u"\nPominięto, na mapie pozostały dotychczasowe punkty: %1."_s.arg(qv::FirstNames(result.skipped));
-    if (!result.refused.empty())
-        text += u"\n\nNie zapisano:"_s;
+    if (result.refused.empty())
+        return;
     std::map<std::string, std::vector<std::string>> refused;
     for (const qv::StoredPoints::Refusal& refusal : result.refused)
         refused[refusal.error.GetMessage()].push_back(refusal.number);
+    QString text = u"Zapisano punktów: %1.\n\nNie zapisano:"_s.arg(result.stored.size());
     for (const auto& [reason, numbers] : refused)
         text += u"\n%1 - %2"_s.arg(qv::FirstNames(numbers), ToQt(reason));
-    QvMessageBox(text, {.icon = result.refused.empty() ? QvIcon::Information : QvIcon::Warning, .parent = this});
+    QvMessageBox(text, {.icon = QvIcon::Warning, .parent = this});
 }

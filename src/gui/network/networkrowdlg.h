@@ -15,6 +15,9 @@
 #include <QLineEdit>
 #include <QPushButton>
 
+#include <algorithm>
+#include <vector>
+
 template <typename Row>
 class NetworkRowDlg : public CGDialog
 {

@@ -5,11 +5,9 @@
 
 #include "gui/network/networkrowdlg.h"
 #include "gui/register/gselectcode.h"
-#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
-#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
 #include <QIcon>

@@ -58,9 +58,6 @@ TEST_F(NetworkStoring, APointOfSeveralVillagesIsNotChosenFrom)
     EXPECT_EQ(find().place, (CQvPoint2{100, 100}));
     const OBJHANDLE other = add({6900, 100});
     EXPECT_TRUE(!find().place && find().isAmbiguous);
-    // But whoever types a place means the one that is there.
-    const CONSTPNT_STC typed{"STONE", "7", 6900.1, 100};
-    EXPECT_EQ(qv::FindNearestOnMap(database, typed, qv::PointNumber::OtherOrOwn), (CQvPoint2{6900, 100}));
     ASSERT_FALSE(database.RemoveObject(other).IsError());
     EXPECT_EQ(find().place, (CQvPoint2{100, 100}));
 }

@@ -328,6 +328,26 @@ TEST_F(NetworkInput, TheMapCompletesPointsWithoutCoordinates)
     EXPECT_THAT(TextOf(List(next, "networkRows1"), 2), ElementsAre("5705060.00", "5705001.00", "", ""));
 }
 
+TEST_F(NetworkInput, WhatNothingControlsIsAsGoodAsTheFixedPoints)
+{
+    auto& window = OpenNetwork();
+    std::string data = qv::Format("[KIERUNKI_B]\n1\n2,%.5lf,0.0005,,\n3,%.5lf,0.0005,%.4lf,0.01\n[PUNKTY STAŁE]\n"_pl,
+                                  Azimuth("1", "2"), Azimuth("1", "3"), Length("1", "3"));
+    for (const char* known : {"1", "2"})
+        data += qv::Format("%s,%s,%.3lf,%.3lf\n", code, known, PlaceOf(known).x, PlaceOf(known).y);
+    Load(window, data);
+    Adjust(window);
+    CQvListCtrlEx& computed = List(window, "computedPoints");
+    EXPECT_EQ(computed.GetDisplayInfo(0, 8).text, "");
+    WhenAsked<QDialog>([](QDialog& dialog) { dialog.findChild<QLineEdit*>(u"Kod"_s)->setText(ToQt(code)); });
+    Press(window, "change");
+    Fill(window, "fixedError", u"0,12"_s);
+    WhenAsked<QDialog>([](QDialog&) {});
+    Press(window, "save");
+    const auto stored = program.Database().GetObjectsOfCode(*program.Document().Register().GetCodeByName(code));
+    EXPECT_EQ(program.Database().GetObjectByHandle(stored.back())->ValueOf("BLP"), "2");
+}
+
 // How old points are checked against a new measurement.
 TEST_F(NetworkInput, KnownPointsGetTheirCorrections)
 {

@@ -24,6 +24,7 @@
 #include <QTimer>
 
 using namespace Qt::StringLiterals;
+using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
 
@@ -239,7 +240,7 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     Click("save");
     EXPECT_EQ(window->findChild<QTabWidget*>(u"pages"_s)->currentIndex(), 0);
     window->findChild<QLineEdit*>(u"fixedError"_s)->setText(QString::number(ofFixed, 'f', 9).replace(u'.', u','));
-    boxes.answer = QvButton::No; // none of the points twice
+    boxes.texts.clear();
     window->findChild<QLineEdit*>(u"jobNumber"_s)->setText(u"GK.7.2027"_s);
     WhenAsked<QDialog>(ok);
     Click("save");
@@ -247,28 +248,22 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     const MapObject& point = *program.Database().GetObjectByHandle(stored[stored.size() - 2]);
     EXPECT_EQ(point.ValueOf("BLP"), "2");
     EXPECT_EQ(point.ValueOf("KRG.n"), "GK.7.2027");
-    EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 2);
     EXPECT_TRUE(program.Document().IsModified());
-
-    // He makes room for better ones, and these are stored without computing anything again.
     window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(5);
-    for (const OBJHANDLE old : std::vector(stored.end() - 2, stored.end()))
-        EXPECT_FALSE(program.Database().EraseObject(old).IsError());
-    WhenAsked<QDialog>(ok);
-    Click("save");
-    EXPECT_EQ(boxes.texts.back(), "Zapisano punktów: 2.");
+    EXPECT_FALSE(window->findChild<QAbstractButton*>(u"save"_s)->isEnabled()) << "until there are other results";
 
     // One of the fixed points, then the other one, too.
+    boxes.answer = QvButton::No;
     window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(0);
     List("networkRows1").SetSelected({0});
     for (const bool onlySelected : {true, false}) {
+        EXPECT_THAT(boxes.texts, IsEmpty());
         WhenAsked<QDialog>(
             [=](QDialog& dialog) { dialog.findChild<QAbstractButton*>(u"onlySelected"_s)->setChecked(onlySelected); });
         Click("save");
-        EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 1."));
     }
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("na mapie pozostały dotychczasowe punkty: 1"));
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("podobnych współrzędnych")));
     EXPECT_EQ(program.Database().CountObjects(OBJSEL::Points), before + 4);
 
     boxes.texts.clear();
@@ -276,7 +271,7 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_FALSE(window->isVisible());
 
-    // But there is one about what was changed since.
+    // But there is one about what was changed since, until the map has taken its points.
     window->show();
     CQvListCtrlEx& directions = List("networkRows2");
     window->findChild<QTabWidget*>(u"pages"_s)->setCurrentIndex(1);
@@ -284,18 +279,19 @@ TEST_F(NetworkJob, GoesFromAFileOfObservationsToPointsOfTheMap)
     Click("delete");
     window->reject();
     EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
-    EXPECT_TRUE(window->isVisible());
-
-    // The map takes points, but no observations.
     window->findChild<QLineEdit*>(u"terrainHeight"_s)->setText(u"190"_s);
-    Click("adjust");
-    EXPECT_FALSE(summary->text().contains(u"jak na poziomie morza"_s));
-    WhenAsked<QDialog>(ok);
-    Click("save");
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Zapisano punktów: 0."));
-    window->reject();
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Wprowadzone dane nie zostały zapisane"));
-    EXPECT_TRUE(window->isVisible());
+    for (const bool areTaken : {false, true}) {
+        EXPECT_TRUE(window->isVisible());
+        Click("adjust");
+        EXPECT_FALSE(summary->text().contains(u"jak na poziomie morza"_s));
+        boxes.answer = areTaken ? QvButton::Yes : QvButton::No;
+        WhenAsked<QDialog>(ok);
+        Click("save");
+        EXPECT_EQ(window->focusWidget(), &computed) << "the next Enter closes nothing";
+        boxes.answer = QvButton::No;
+        window->reject();
+    }
+    EXPECT_FALSE(window->isVisible());
 }
 
 TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
