@@ -71,7 +71,8 @@ void CopyRows(const RasterImage& source, RasterImage& target, std::span<std::uin
 
 // The old raster seen from its lower left corner, so that no digits are lost in large coordinates.
 // A pixel of the new raster is `stretch` times as large.
-Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, double stretch, const Resampling& options)
+Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, double stretch,
+                           const ProgressFunction& progress)
 {
     const auto [image, damaged] = raster.picture->GetImage();
     if (damaged.IsError())
@@ -93,8 +94,7 @@ Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, double
             .SetErrFileAndLine();
 
     RasterImage fitted = image.Blank(static_cast<int>(columns), static_cast<int>(rows));
-    Fill(fitted,
-         image.HasPalette() ? static_cast<std::uint32_t>(FindNearestPaletteIndex(options.ground, image)) : White.value);
+    Fill(fitted, image.HasPalette() ? static_cast<std::uint32_t>(FindNearestPaletteIndex(White, image)) : White.value);
     const AffineMap back = map.Inverse();
     const CQvPoint2 start = back({extent.minX, extent.minY});
     const AffineMap toSource{start.x / raster.pixelSizeX,
@@ -108,7 +108,7 @@ Result<RASTERSTC> Resample(const RASTERSTC& raster, const AffineMap& map, double
         return ForBlocks(
             static_cast<std::size_t>(rows), blockOfRows,
             [&](std::size_t begin, std::size_t end) { CopyRows<Pixels>(image, fitted, target, toSource, begin, end); },
-            options.progress);
+            progress);
     });
     if (!isFinished)
         return CQvError::Cancelled();
@@ -135,7 +135,7 @@ double StretchFor(const AffineMap& map)
 } // namespace
 
 Result<RASTERSTC> FitRaster(const RASTERSTC& raster, const QvCommonPointsTransformation& transformation,
-                            const Resampling& options)
+                            const ProgressFunction& progress)
 {
     // The transformation is linear: three points tell all about it.
     const CQvPoint2 origin{raster.x0, raster.y0};
@@ -150,11 +150,11 @@ Result<RASTERSTC> FitRaster(const RASTERSTC& raster, const QvCommonPointsTransfo
     const auto& [start, north, east] = images;
     const AffineMap map{start.x, (north.x - start.x) / arm, (east.x - start.x) / arm,
                         start.y, (north.y - start.y) / arm, (east.y - start.y) / arm};
-    return Resample(raster, map, StretchFor(map), options);
+    return Resample(raster, map, StretchFor(map), progress);
 }
 
 Result<RASTERSTC> RotateRaster(const RASTERSTC& raster, const CQvPoint2& centre, double angle,
-                               const Resampling& options)
+                               const ProgressFunction& progress)
 {
     // Quarter turns have cosines that are nearly, but not quite, zero.
     const auto exact = [](double value) {
@@ -164,7 +164,7 @@ Result<RASTERSTC> RotateRaster(const RASTERSTC& raster, const CQvPoint2& centre,
     const double s = exact(std::sin(angle));
     const double x = centre.x - raster.x0;
     const double y = centre.y - raster.y0;
-    return Resample(raster, {x - x * c + y * s, c, -s, y - y * c - x * s, s, c}, 1, options);
+    return Resample(raster, {x - x * c + y * s, c, -s, y - y * c - x * s, s, c}, 1, progress);
 }
 
 } // namespace qv

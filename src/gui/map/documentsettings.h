@@ -16,7 +16,7 @@ struct DocumentSettings
     int erasedDigitsY = -1;
     bool createBackup = true;
 
-    bool showLineWidths = true;
+    bool showLineWidths = false;
     bool showPointCoordinates = false;
     bool showInvisibleEdges = false;
     bool showTransparentObjects = false;

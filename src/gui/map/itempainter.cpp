@@ -38,8 +38,7 @@ constexpr std::uint32_t outlineStyles = 0x1F;
 
 constexpr double markSize = 7; // half a side
 constexpr double markWidth = 3;
-constexpr double haloWidth = 2;      // on each side
-constexpr float selectedFill = 0.4F; // what lies below stays readable
+constexpr double haloWidth = 2; // on each side
 
 // Half sizes of the small signs, millimetres of paper.
 constexpr double largeSign = 0.5, mediumSign = 0.25, smallSign = 0.1;
@@ -146,13 +145,6 @@ void ItemPainter::Draw(const DisplayItem& item)
         item);
 }
 
-void ItemPainter::DrawHalo(const DisplayItem& item)
-{
-    isHalo_ = true;
-    Draw(item);
-    isHalo_ = false;
-}
-
 bool ItemPainter::IsReadable(const TextItem& text) const
 {
     return text.height * GrowthOf(text) * toDevice_.scale > SmallestText * thinWidth_;
@@ -171,8 +163,6 @@ QRgb ItemPainter::Visible(Colour colour) const
 {
     if (colour == BackgroundColour)
         colour = style_.background;
-    else if (isSelected_)
-        colour = isHalo_ ? HaloOf(style_.markColour) : style_.markColour;
     else if (style_.blackAndWhite)
         colour = {};
     else
@@ -182,10 +172,6 @@ QRgb ItemPainter::Visible(Colour colour) const
 
 double ItemPainter::PenWidth(double width) const
 {
-    if (isSelected_) {
-        const double usual = style_.lineWidths && width > 0 ? width * paperScale_ : 0;
-        return std::max(usual, markWidth * thinWidth_) + (isHalo_ ? 2 * haloWidth * thinWidth_ : 0);
-    }
     if (width < 0) // dots
         return -width * (style_.onPaper ? thinnestOnPaper * paperScale_ : thinWidth_);
     if (style_.onPaper)
@@ -197,12 +183,9 @@ void ItemPainter::UsePen(Colour colour, double width)
 {
     const QRgb visible = Visible(colour);
     const double pixels = PenWidth(width);
-    // Round corners keep a mark close to its object.
-    const Qt::PenJoinStyle join = isSelected_ ? Qt::RoundJoin : Qt::MiterJoin;
-    if (visible == colour_ && pixels == width_ && join == join_)
+    if (visible == colour_ && pixels == width_)
         return;
     Flush();
-    join_ = join;
     colour_ = visible;
     width_ = pixels;
     const double margin = clipMargin * width_;
@@ -221,7 +204,7 @@ void ItemPainter::StrokeLines()
         return;
     // The painter is much quicker with a pen that it need not widen, but such a pen has no width on paper.
     const bool isThin = width_ <= 1 && !style_.onPaper;
-    QPen pen(QColor(colour_), isThin ? 0 : width_, Qt::SolidLine, Qt::FlatCap, join_);
+    QPen pen(QColor(colour_), isThin ? 0 : width_, Qt::SolidLine, Qt::FlatCap, Qt::MiterJoin);
     pen.setMiterLimit(CornerReach);
     painter_.strokePath(lines_, pen);
     lines_.clear();
@@ -309,14 +292,22 @@ void ItemPainter::AddThinLine(std::span<const QPointF> run, bool sharesEdges)
 
 const std::vector<double>& ItemPainter::DashPixels(const std::vector<double>& dashes)
 {
-    if (dashedWidth_ == width_ && dashes_ == dashes)
+    if (dashedWidth_ == width_ && isDotted_ == isSelected_ && dashes_ == dashes)
         return dashPixels_;
     dashedWidth_ = width_;
+    isDotted_ = isSelected_;
     dashes_ = dashes;
     dashPixels_.clear();
     const double least = std::max(style_.onPaper ? thinnestOnPaper * paperScale_ : leastDash * thinWidth_, width_);
-    for (const double dash : dashes)
-        dashPixels_.push_back(std::max(least, dash * toDevice_.scale));
+    for (std::size_t i = 0; i < dashes.size(); ++i) {
+        const double length = dashes[i] * toDevice_.scale;
+        if (isSelected_ && i % 2 == 0) // dots from end to end keep the rhythm of the line
+            dashPixels_.insert(dashPixels_.end(), static_cast<std::size_t>(std::lround(length / least)) | 1, least);
+        else
+            dashPixels_.push_back(std::max(least, length));
+    }
+    if (isSelected_ && dashes.empty())
+        dashPixels_ = {least, least};
     // An odd pattern changes dashes and gaps with every turn.
     if (const std::vector<double> once = dashPixels_; once.size() % 2 != 0)
         dashPixels_.insert(dashPixels_.end(), once.begin(), once.end());
@@ -332,13 +323,23 @@ ItemPainter::LineLook ItemPainter::UsePenFor(const ItemPen& pen, std::uint32_t l
         edges_.Clear();
         edgeDashes_ = pen.dashes;
     }
-    return {pen.dashes.empty() || isHalo_, sharesEdges};
+    return {pen.dashes.empty() && !isSelected_, sharesEdges};
+}
+
+// Neighbours may have drawn the same line in full.
+void ItemPainter::ClearBelow(std::span<const QPolygonF> runs, double width)
+{
+    UsePen(BackgroundColour, width);
+    for (const QPolygonF& run : runs)
+        AddRun(run, {});
 }
 
 void ItemPainter::DrawOne(const StrokeItem& item)
 {
     if (item.points.empty() || (style_.onPaper && !item.onPaper))
         return;
+    if (isSelected_)
+        ClearBelow(LineRuns(item.points, toDevice_), item.pen.width);
     const auto [isPlain, sharesEdges] = UsePenFor(item.pen, item.lineStyle);
     const auto isArc = [](const CQvPoint3& point) { return point.flags.Has(VertexFlag::ArcStart); };
     if (isPlain && width_ <= thinWidth_ && std::none_of(item.points.begin(), item.points.end(), isArc)) {
@@ -354,11 +355,11 @@ void ItemPainter::DrawOne(const StrokeItem& item)
             AddRun(run, DashPixels(item.pen.dashes));
 }
 
-void ItemPainter::DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run, bool isHalo)
+void ItemPainter::DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run)
 {
-    isHalo_ = isHalo;
+    if (isSelected_)
+        ClearBelow(std::array{QPolygonF(run.begin(), run.end())}, pen.width);
     const auto [isPlain, sharesEdges] = UsePenFor(pen, lineStyle);
-    isHalo_ = false;
     if (isPlain && width_ <= thinWidth_)
         AddThinLine(run, sharesEdges);
     else if (!isPlain && sharesEdges)
@@ -395,7 +396,14 @@ void ItemPainter::AddSharedEdges(std::span<const QPointF> run, const std::vector
 
 // --- Areas
 
-void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth)
+// Of selected objects every other dot, so that what lies below shines through.
+QBrush ItemPainter::BrushOf(Colour colour) const
+{
+    const bool isHatched = isSelected_ && colour != BackgroundColour;
+    return {QColor(Visible(colour)), isHatched ? Qt::Dense4Pattern : Qt::SolidPattern};
+}
+
+void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth)
 {
     Flush();
     QPainterPath path;
@@ -406,18 +414,13 @@ void ItemPainter::FillPolygons(std::span<const QPolygonF> contours, const QColor
     }
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing, smooth);
-    painter_.fillPath(path, colour);
+    painter_.fillPath(path, BrushOf(colour));
     painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
 }
 
 void ItemPainter::Fill(const FillItem& item)
 {
-    if (isHalo_)
-        return;
-    QColor colour(Visible(item.colour));
-    if (isSelected_ && item.colour != BackgroundColour)
-        colour.setAlphaF(selectedFill);
-    FillPolygons(Contours(item.points, toDevice_), colour, true);
+    FillPolygons(Contours(item.points, toDevice_), item.colour, true);
 }
 
 void ItemPainter::Mask(const FillItem& item)
@@ -425,9 +428,7 @@ void ItemPainter::Mask(const FillItem& item)
     if (GrowthOf(item) != 1)
         return Mask(Grown(item, style_.textGrowth));
     // Sharp edges, or neighbouring areas would let a hair of what they hide shine through.
-    const bool wasSelected = std::exchange(isSelected_, false);
-    FillPolygons(Contours(item.points, toDevice_), QColor(Visible(BackgroundColour)), style_.onPaper);
-    isSelected_ = wasSelected;
+    FillPolygons(Contours(item.points, toDevice_), BackgroundColour, style_.onPaper);
 }
 
 // --- Signs
@@ -462,8 +463,7 @@ void ItemPainter::DrawOne(const SymbolItem& item)
             continue;
         std::vector<QPolygonF> contours;
         std::transform(solid.contours.begin(), solid.contours.end(), std::back_inserter(contours), place);
-        if (!isHalo_)
-            FillPolygons(contours, QColor(Visible(colourOf(solid.colour))), true);
+        FillPolygons(contours, colourOf(solid.colour), true);
     }
     for (const def_symbolline& line : item.symbol->lines) {
         UsePen(colourOf(line.colour), line.width == -1 ? item.lineWidth : line.width);
@@ -471,7 +471,7 @@ void ItemPainter::DrawOne(const SymbolItem& item)
         if (points.size() == 1)
             AddLine(Corner(points[0], 0, -width_ / 2), Corner(points[0], 0, width_ / 2));
         else
-            AddRun(points, {});
+            AddRun(points, isSelected_ ? DashPixels({}) : std::vector<double>());
     }
 }
 
@@ -583,14 +583,7 @@ void ItemPainter::DrawOne(const TextItem& item)
     const QPainterPath letters = place.map(style_.font->Outline(item.text, height));
     const bool wasSmooth = painter_.testRenderHint(QPainter::Antialiasing);
     painter_.setRenderHint(QPainter::Antialiasing);
-    QColor ink(Visible(item.colour));
-    if (isSelected_) {
-        // Dark letters on the colour of the mark, or white ones on a dark colour, can be read on any map.
-        painter_.strokePath(letters, QPen(ink, 3 * haloWidth * thinWidth_, Qt::SolidLine, Qt::RoundCap, Qt::RoundJoin));
-        const Colour halo = HaloOf(style_.markColour);
-        ink = QColor(halo.Red(), halo.Green(), halo.Blue());
-    }
-    painter_.fillPath(letters, ink);
+    painter_.fillPath(letters, BrushOf(item.colour));
     painter_.setRenderHint(QPainter::Antialiasing, wasSmooth);
 }
 

@@ -6,7 +6,7 @@
 #include "gui/map/edgeset.h"
 #include "gui/map/mapstyle.h"
 
-#include <QColor>
+#include <QBrush>
 #include <QPainterPath>
 #include <QRectF>
 
@@ -41,9 +41,7 @@ public:
     bool IsSelected() const { return isSelected_; }
     void Draw(const DisplayItem& item);
     // A line without arcs and gaps, in device pixels.
-    void DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run, bool isHalo = false);
-    // What surrounds the item of a selected object; goes below all of them.
-    void DrawHalo(const DisplayItem& item);
+    void DrawRun(const ItemPen& pen, std::uint32_t lineStyle, std::span<const QPointF> run);
     bool IsReadable(const TextItem& text) const;
     void Fill(const FillItem& item);
     // Hides what was drawn so far.
@@ -70,6 +68,7 @@ private:
     QRgb Visible(Colour colour) const;
     double PenWidth(double width) const;
     const std::vector<double>& DashPixels(const std::vector<double>& dashes);
+    void ClearBelow(std::span<const QPolygonF> runs, double width);
     void AddThinLine(std::span<const CQvPoint3> points, bool sharesEdges);
     void AddThinLine(std::span<const QPointF> run, bool sharesEdges);
     void AddSharedEdges(std::span<const QPointF> run, const std::vector<double>& dashes);
@@ -77,7 +76,8 @@ private:
     void AddRun(const QPolygonF& run, const std::vector<double>& dashes);
     void AddPiece(const QPolygonF& piece);
     void AddLine(QPointF from, QPointF to);
-    void FillPolygons(std::span<const QPolygonF> contours, const QColor& colour, bool smooth);
+    QBrush BrushOf(Colour colour) const;
+    void FillPolygons(std::span<const QPolygonF> contours, Colour colour, bool smooth);
     double HalfSizeOf(Figure figure) const;
     void DrawFigure(Figure figure, QPointF position);
     void Flush();
@@ -91,13 +91,11 @@ private:
     const double thinWidth_;  // device pixels of the thinnest line
     const double paperScale_; // device pixels in a millimetre of paper
     bool isSelected_ = false;
-    bool isHalo_ = false;
     bool isArea_ = false;
 
     // Lines that wait for others of the same pen.
     QRgb colour_ = 0;
     double width_ = -1;
-    Qt::PenJoinStyle join_ = Qt::MiterJoin;
     QRectF lineArea_; // they end here, out of sight
     QPainterPath lines_;
     EdgeSet edges_;
@@ -105,6 +103,7 @@ private:
     // The pattern that was used last: metres of ground, and pixels for a pen of this width.
     std::vector<double> dashes_, dashPixels_;
     double dashedWidth_ = -1;
+    bool isDotted_ = false; // as lines of selected objects are
 };
 
 } // namespace qv

@@ -60,15 +60,14 @@ public:
     // On top of all others.
     void DrawSelected()
     {
-        for (const bool isHalo : {true, false})
-            for (const auto& [layer, shape] : selected_) {
-                items_.Begin(shape.object);
-                Draw(*layer, shape, isHalo);
-            }
+        for (const auto& [layer, shape] : selected_) {
+            items_.Begin(shape.object);
+            Draw(*layer, shape);
+        }
     }
 
 private:
-    void Draw(const OverviewPart::Layer& layer, const PackedShapes::Shape& shape, bool isHalo = false)
+    void Draw(const OverviewPart::Layer& layer, const PackedShapes::Shape& shape)
     {
         using Form = OverviewPart::Form;
         const CQvPoint2 lowest = PackedShapes::InMetres(shape.lowest), highest = PackedShapes::InMetres(shape.highest);
@@ -76,7 +75,7 @@ private:
             return;
         if (highest.x - lowest.x < smallest_ && highest.y - lowest.y < smallest_) {
             // Of several lines in one pixel the first is enough.
-            if (layer.form != Form::Mask && !isHalo && shape.object != lastDot_) {
+            if (layer.form != Form::Mask && shape.object != lastDot_) {
                 items_.Dot({(lowest.x + highest.x) / 2, (lowest.y + highest.y) / 2}, layer.pen.colour);
                 lastDot_ = shape.object;
             }
@@ -85,11 +84,11 @@ private:
             PackedShapes::ForEachPoint(shape, [this](const PackedShapes::Place& place, bool) {
                 run_.push_back(toDevice_(PackedShapes::InMetres(place)));
             });
-            items_.DrawRun(layer.pen, layer.lineStyle, run_, isHalo);
+            items_.DrawRun(layer.pen, layer.lineStyle, run_);
         } else if (layer.form == Form::Mask) {
             if (!style_.transparentObjects)
                 items_.Mask({Outline(shape), layer.pen.colour});
-        } else if (!isHalo) {
+        } else {
             items_.Fill({Outline(shape), layer.pen.colour});
         }
     }
@@ -169,10 +168,6 @@ public:
                 DrawBody(*object.list);
         }
         // On top, since neighbours share their lines.
-        for (const DrawnObject* object : selected) {
-            items_.Begin(object->key.object);
-            VisitBody(*object->list, [this](const DisplayItem& item) { items_.DrawHalo(item); });
-        }
         for (const DrawnObject* object : selected) {
             items_.Begin(object->key.object);
             DrawBody(*object->list);
@@ -322,11 +317,11 @@ void PaintItems(QPainter& painter, const MapToDevice& toDevice, const QRectF& ar
 
 CQvRect WithReach(const CQvRect& part, const MapStyle& style, double scale, double widestPen)
 {
-    constexpr double markReach = 4;   // logical pixels, of selected objects
+    constexpr double thinReach = 1;   // logical pixels, of thin lines
     constexpr double signReach = 0.6; // millimetres
     const double pen = style.lineWidths || style.onPaper ? widestPen : 0;
     const double onPaper = std::max(signReach, pen * ItemPainter::CornerReach) * style.metresPerMillimetre;
-    return part.Enlarged(markReach * style.pixelRatio / scale + onPaper);
+    return part.Enlarged(thinReach * style.pixelRatio / scale + onPaper);
 }
 
 } // namespace qv

@@ -29,7 +29,6 @@ struct MapStyle
 
     std::shared_ptr<const MapFont> font;
     std::shared_ptr<const ObjectSet> selected;
-    Colour markColour{0x00FFFF}; // of selected objects
 
     // Metres of ground under a millimetre of a pen on the screen; 0: all lines are thin.
     double PenScale() const { return lineWidths ? metresPerMillimetre : 0; }

@@ -69,6 +69,7 @@ void CTesseraView::SetRasters(std::vector<std::shared_ptr<const qv::MapRaster>> 
 {
     rasters_ = rasters;
     tiles_.SetRasters(std::move(rasters));
+    UpdateStyle();
 }
 
 std::optional<qv::MapPicture> CTesseraView::GetPicture(const CQvRect& part, const qv::MapStyle& style, double scale,
@@ -153,7 +154,8 @@ std::shared_ptr<const qv::MapFont> CTesseraView::GetFont()
 void CTesseraView::UpdateStyle()
 {
     auto style = std::make_shared<qv::MapStyle>();
-    style->background = settings_.background;
+    // Scans are white paper: below their ink, and where a turned one ends, another ground would show.
+    style->background = rasters_.empty() ? settings_.background : qv::Colour{0xFFFFFF};
     // A job without a scale counts as 1:500.
     const int denominator = CQvScale::GetScaleDenom(mapScale_);
     style->metresPerMillimetre = denominator ? denominator / 1000.0 : 0.5;
@@ -164,7 +166,6 @@ void CTesseraView::UpdateStyle()
     style->smoothRasters = documentSettings_.highImageQuality;
     style->font = GetFont();
     style->selected = style_ ? style_->selected : nullptr;
-    style->markColour = documentSettings_.markColour;
     style_ = style;
     preview_ = {};
     tiles_.SetStyle(style_);
@@ -352,7 +353,7 @@ void CTesseraView::paintEvent(QPaintEvent* event)
     const QRectF area(dirty.x() * ratio, dirty.y() * ratio, dirty.width() * ratio, dirty.height() * ratio);
     const qv::PixelWindow window = Pixels();
     if (!tiles_.IsComplete(window)) {
-        const qv::Colour ground = settings_.background;
+        const qv::Colour ground = style_->background;
         painter.fillRect(area, QColor(ground.Red(), ground.Green(), ground.Blue()));
         if (previewWindow_.scale == window.scale)
             painter.drawImage(QPoint(static_cast<int>(previewWindow_.left - window.left),

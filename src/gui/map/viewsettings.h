@@ -23,8 +23,7 @@ QV_FLAG_OPERATORS(ChangeColouring)
 
 struct ViewSettings
 {
-    // The base map of Polish offices is drawn for white paper.
-    Colour background{0xFFFFFF};
+    Colour background{0};
     QFont font{QStringLiteral("Arial"), 12};
     bool largePickSquare = false;
 

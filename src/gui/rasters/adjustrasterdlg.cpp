@@ -197,8 +197,7 @@ CQvError CAdjustRasterDlg::Apply()
         const auto host = Place().MakeHost(u"Wpasowywanie rastra"_s);
         host->BeginStep("Proszę czekać..."_pl);
         return qv::FitRaster(qv::RastersOf(Database())[raster_], points_->GetResult()->transformation,
-                             {.ground = Place().View().GetSettings().background,
-                              .progress = [&](double percent) { return host->Progress(percent); }});
+                             [&](double percent) { return host->Progress(percent); });
     }();
     if (fitted.IsError())
         return fitted.error;

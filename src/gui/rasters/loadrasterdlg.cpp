@@ -76,19 +76,12 @@ void PackAhead(std::shared_ptr<const qv::RasterPicture> picture)
     });
 }
 
-qv::Colour Inverse(qv::Colour colour)
-{
-    return {0xFFFFFF - colour.value};
-}
-
 } // namespace
 
 CLoadRasterDlg::CLoadRasterDlg(qv::Workplace& place, std::optional<std::size_t> raster)
     : MapDialog(place, WindowNumber::LoadRaster, "raster", u"Parametry rastra"_s), index_(raster),
       descriptionEdit_(Make<QLineEdit>("description")), choose_(Make<QPushButton>("choose", u"&Wybierz..."_s))
 {
-    transparent_ = first_ = place.View().GetSettings().background;
-    second_ = Inverse(first_);
     raster_.scale = CQvScale::GetScaleDenom(static_cast<CQvBaseScale::QvScales>(Database().GetJob().mapScale));
     raster_.pixelSizeX = raster_.pixelSizeY = qv::PixelSize(raster_.scale, qv::UsualResolution);
     const CQvRect seen = place.View().GetWindow(); // a scan that knows no place comes into sight

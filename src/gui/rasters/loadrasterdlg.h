@@ -65,9 +65,9 @@ private:
     double resolutionY_ = 0;
     bool isNegative_ = false;
     bool isTransparent_ = false;
-    qv::Colour transparent_;
-    qv::Colour first_;
-    qv::Colour second_;
+    qv::Colour transparent_{0xFFFFFF}; // paper
+    qv::Colour first_{0xFFFFFF};
+    qv::Colour second_{0};
 
     QLineEdit* descriptionEdit_;
     QPushButton* choose_;

@@ -326,9 +326,7 @@ bool CRasterManagerDlg::Edited(std::size_t raster, const QString& title, const E
 {
     const auto host = Place().MakeHost(title);
     host->BeginStep(FromQt(title));
-    const qv::Resampling options{.ground = Place().View().GetSettings().background,
-                                 .progress = [&](double percent) { return host->Progress(percent); }};
-    auto edited = edit(qv::RastersOf(Database())[raster], options);
+    auto edited = edit(qv::RastersOf(Database())[raster], [&](double percent) { return host->Progress(percent); });
     if (edited.IsError()) {
         DisplayError(edited.error);
         return false;
@@ -363,8 +361,8 @@ qv::MapSteps CRasterManagerDlg::PickRotation(std::size_t index)
         angle = co_await map.PickAngle(prompt, centre, outline);
     }
     if (angle)
-        Edited(index, u"Obracanie rastra"_s, [&](const RASTERSTC& turned, const qv::Resampling& options) {
-            return qv::RotateRaster(turned, centre, *angle, options);
+        Edited(index, u"Obracanie rastra"_s, [&](const RASTERSTC& turned, const qv::ProgressFunction& progress) {
+            return qv::RotateRaster(turned, centre, *angle, progress);
         });
 }
 
@@ -382,9 +380,10 @@ void CRasterManagerDlg::Erase()
     qv::PickArea(Map(), Place().View(), qv::OutlineOf(ExtentOf(SelectedRaster())),
                  std::make_shared<qv::Suspended>(*this), [this, raster](const QvPoints2& area) {
                      if (area.size() > 2 && QvAskYesNo(u"Czy wyczyścić wskazany obszar?"_s))
-                         Edited(raster, u"Wymazywanie obszaru"_s, [&](const RASTERSTC& erased, const qv::Resampling&) {
-                             return qv::EraseArea(erased, area);
-                         });
+                         Edited(raster, u"Wymazywanie obszaru"_s,
+                                [&](const RASTERSTC& erased, const qv::ProgressFunction&) {
+                                    return qv::EraseArea(erased, area);
+                                });
                  });
 }
 

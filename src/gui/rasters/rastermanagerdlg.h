@@ -34,7 +34,7 @@ private:
         Some,
         One
     };
-    using Edit = std::function<qv::Result<RASTERSTC>(const RASTERSTC& raster, const qv::Resampling& options)>;
+    using Edit = std::function<qv::Result<RASTERSTC>(const RASTERSTC& raster, const qv::ProgressFunction& progress)>;
 
     QWidget* MakeList();
     QPushButton* AddButton(qv::Form& form, const char* name, const QString& text, Selection selection,

@@ -189,11 +189,11 @@ TEST(JobRasters, TheViewFollowsTheJob)
     place(120, true);
     EXPECT_TRUE(becomes(Qt::white, Qt::red));
     place(120, false);
-    EXPECT_TRUE(becomes(Qt::white, Qt::white));
+    EXPECT_TRUE(becomes(Qt::black, Qt::black)) << "white is the paper of scans alone";
 
     place(100, true);
     document.NewJob(); // before the picture is there
     view.SetView({190, 90, 1});
     QTest::qWait(100);
-    EXPECT_TRUE(becomes(Qt::white, Qt::white));
+    EXPECT_TRUE(becomes(Qt::black, Qt::black));
 }

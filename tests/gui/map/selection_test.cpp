@@ -198,7 +198,7 @@ TEST_F(Selection, HighlightsUntilTheUserHasLooked)
     };
     EXPECT_EQ(wall(), QColor(Qt::red));
     QTest::mouseClick(&view, Qt::LeftButton);
-    EXPECT_EQ(wall(), QColor(Qt::white));
+    EXPECT_EQ(wall(), QColor(Qt::black));
 }
 
 TEST_F(Selection, TheViewMovesOnlyWhenNothingOfAShownObjectIsInSight)

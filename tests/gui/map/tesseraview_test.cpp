@@ -62,8 +62,8 @@ TEST_F(TesseraView, ShowsTheMap)
 {
     const QImage picture = Grab();
     const QPoint corner = view.MapToScreen({100, 100});
-    EXPECT_EQ(picture.pixelColor(5, 5), QColor(Qt::white));
-    EXPECT_LT(picture.pixelColor(corner.x() - 50, corner.y()).green(), 200);
+    EXPECT_EQ(picture.pixelColor(5, 5), QColor(Qt::black));
+    EXPECT_GT(picture.pixelColor(corner.x() - 50, corner.y()).red(), 50);
 }
 
 TEST_F(TesseraView, KeepsTheWholeMapInSightUntilTheUserLooksElsewhere)
@@ -110,11 +110,11 @@ TEST_F(TesseraView, AnEditDrawsOnlyWhatItTouched)
 {
     map.objects.clear();
     view.Refresh(map.GetWholeExtent()); // empty: nothing is drawn anew
-    EXPECT_NE(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::white));
+    EXPECT_NE(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::black));
     view.Refresh({0, 0, 100, 100});
-    EXPECT_NE(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::white)); // until the new tile is there
+    EXPECT_NE(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::black)); // until the new tile is there
     WaitUntilSharp();
-    EXPECT_EQ(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::white));
+    EXPECT_EQ(Grab().pixelColor(view.MapToScreen({100, 50})), QColor(Qt::black));
 }
 
 TEST_F(TesseraView, TheWheelKeepsThePlaceUnderThePointer)
@@ -182,27 +182,24 @@ TEST_F(TesseraView, AViewThatCannotBeShownGivesTheWholeMap)
     EXPECT_EQ(early.GetView(), (VIEW_RECORD{5, 5, 300}));
 }
 
-TEST_F(TesseraView, SelectedObjectsStandOut)
+TEST_F(TesseraView, SelectedObjectsAreDottedAlsoWhereNeighboursDrawTheSameSide)
 {
-    const auto countDark = [this] {
+    const auto countDots = [this] {
         const QImage picture = Grab();
         const int y = view.MapToScreen({100, 0}).y();
-        int dark = 0;
+        int dots = 0;
         for (int x = 50; x < 150; ++x)
-            dark += std::min(picture.pixelColor(x, y).green(), picture.pixelColor(x, y - 1).green()) < 140;
-        return dark;
+            dots += std::max(picture.pixelColor(x, y).red(), picture.pixelColor(x, y - 1).red()) > 100;
+        return dots;
     };
-    EXPECT_EQ(countDark(), 100);
+    const QvPoints3 neighbour{{100, 0}, {200, 0}, {200, 100}, {100, 100}, {100, 0}};
+    map.Add(ObjectKind::Area, 1, List({StrokeItem{neighbour, {Colour{0xFF}, 0, {}}, 0x17}}));
+    view.Refresh();
+    WaitUntilSharp();
+    EXPECT_EQ(countDots(), 100);
     view.SetSelected({near});
     WaitUntilSharp();
-    const QImage picture = Grab();
-    const QPoint line = view.MapToScreen({100, 0});
-    const qv::Colour mark = view.GetDocumentSettings().markColour;
-    for (const int x : {60, 100, 140}) {
-        EXPECT_EQ(picture.pixelColor(x, line.y()), QColor(mark.Red(), mark.Green(), mark.Blue()));
-        EXPECT_LT(picture.pixelColor(x, line.y() - 3).lightness(), 128) << "the halo";
-        EXPECT_LT(picture.pixelColor(x, line.y() + 2).lightness(), 128);
-    }
+    EXPECT_NEAR(countDots(), 50, 10);
 }
 
 TEST_F(TesseraView, WaitsForAClick)
@@ -264,7 +261,7 @@ TEST(ViewSettings, ComeBackAndReadOlderColours)
 {
     const QTemporaryDir folder;
     Settings store(std::filesystem::path(folder.path().toStdString()) / "view.ini");
-    EXPECT_EQ(ViewSettings::Load(store).background, Colour{0xFFFFFF});
+    EXPECT_EQ(ViewSettings::Load(store).background, Colour{0});
 
     ViewSettings settings;
     settings.background = {0x102030};

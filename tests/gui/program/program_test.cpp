@@ -103,7 +103,7 @@ TEST_F(ProgramTest, OpensShowsChangesAndSavesAJob)
     const QImage picture = program.View().grab().toImage();
     int drawn = 0;
     for (int x = 0; x < picture.width(); ++x)
-        drawn += picture.pixelColor(x, picture.height() / 2) != Qt::white;
+        drawn += picture.pixelColor(x, picture.height() / 2) != Qt::black;
     EXPECT_GT(drawn, 10);
     const double left = program.View().GetView().leftY;
     QTest::keyClick(&program.View(), Qt::Key_Left);

@@ -76,7 +76,7 @@ TEST_F(Configuration, ANewJobGetsItsFoundationWithEverythingElseAtOnce)
                 ElementsAre(HasSubstr("Zestaw kodów"), HasSubstr("Praca dla ODGiK"), HasSubstr("Układ współrzędnych")));
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(document.IsModified());
-    EXPECT_TRUE(document.GetSettings().showLineWidths);
+    EXPECT_FALSE(document.GetSettings().showLineWidths);
     EXPECT_FALSE(program.view.changeColouring.Has(ChangeColouring::On));
 
     Choose(*dialog, "system", u"2000_18"_s);
@@ -90,7 +90,7 @@ TEST_F(Configuration, ANewJobGetsItsFoundationWithEverythingElseAtOnce)
     EXPECT_FALSE(document.Register().GetCodes().empty());
     EXPECT_EQ(&document.Database().GetRegister(), &document.Register());
     EXPECT_TRUE(document.IsModified());
-    EXPECT_FALSE(document.GetSettings().showLineWidths);
+    EXPECT_TRUE(document.GetSettings().showLineWidths);
     EXPECT_EQ(program.view.changeColouring.ToBits(), 0x1Fu);
 }
 
@@ -114,7 +114,7 @@ TEST_F(Configuration, ACodeSetThatCannotBeLoadedChangesNothing)
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_EQ(dialog->focusWidget()->objectName(), u"codeSet"_s);
     EXPECT_FALSE(document.HasCoordinateSystem());
-    EXPECT_TRUE(document.GetSettings().showLineWidths);
+    EXPECT_FALSE(document.GetSettings().showLineWidths);
     EXPECT_EQ(document.Register().GetOffice(), 0);
 }
 
