@@ -55,7 +55,7 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
         return reaction;
     const int state = reported.state;
     if (HasPassed(state))
-        reaction.endsSubmission = isNew; // what it means for the objects the map tells, see passedstage.h
+        reaction.isAccepted = reaction.endsSubmission = isNew;
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;
         reaction.endsSubmission = isNew;
@@ -91,9 +91,24 @@ void qv::MarkAfter(CGDatabase& database, OBJHANDLE object, StageEvent event)
     database.SetObjectFlags(object, marks, MarksAfter(event, database.GetObjectByHandle(object)->flags) & marks);
 }
 
+static void MarkUndelivered(CGDatabase& database)
+{
+    std::vector<OBJHANDLE> objects;
+    database.WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.flags.HasAny(qv::AnyExportedChange))
+            objects.push_back(object.handle);
+    });
+    for (const OBJHANDLE object : objects)
+        MarkAfter(database, object, qv::StageEvent::NotDelivered);
+}
+
 void qv::ApplyState(CGDatabase& database, const CentreState& reported, const StateReaction& reaction, bool corrects)
 {
     CGDatabase::Transaction together(database);
+    if (reaction.isAccepted)
+        database.AcceptExported();
+    if (reaction.isUndelivered)
+        MarkUndelivered(database);
     JobData job = database.GetJob();
     const bool endsSubmission = reaction.endsSubmission && !job.lastSubmission.IsNull();
     // A job that was only looked at must not ask to be saved.

@@ -30,6 +30,7 @@ CentreState LastState(const JobData& job);
 struct StateReaction
 {
     bool isNews = false;
+    bool isAccepted = false;        // all that was handed in
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it
     bool isUndelivered = false;     // nobody has registered the export in time; the user hears of it

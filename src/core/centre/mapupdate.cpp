@@ -16,7 +16,6 @@
 
 #include <algorithm>
 #include <array>
-#include <sstream>
 
 namespace {
 
@@ -35,28 +34,6 @@ std::string ReadTask(const std::filesystem::path& jobFile)
     return first == text.npos ? std::string() : text.substr(first, text.find_last_not_of(' ') - first + 1);
 }
 
-// Behind the task stands what the job's state was then.
-std::string NoteState(const qv::CentreState& state)
-{
-    return qv::Format("\n%i %i", state.stage, state.state);
-}
-
-std::optional<qv::CentreState> ReadStateOfTask(const std::filesystem::path& jobFile)
-{
-    std::string text;
-    if (qv::ReadWholeFile(qv::RequestFileOf(jobFile), text, 4096).IsError())
-        return {};
-    std::istringstream note(text.substr(std::min(text.find('\n'), text.size())));
-    qv::CentreState state;
-    return note >> state.stage >> state.state ? std::optional(state) : std::nullopt;
-}
-
-// What was asked for before the stage passed does not show what the map has of it.
-bool HasPassedSince(const qv::CentreState& known, const qv::CentreState& reported)
-{
-    return HasPassed(reported.state) && ReactToState(known, reported, {}, {}).isNews;
-}
-
 void ForgetTask(const std::filesystem::path& jobFile)
 {
     std::error_code missing;
@@ -73,13 +50,9 @@ std::string ListObjects(const CGDatabase& database)
         if (object.flags.Has(ObjectFlag::Entered) || identifier.empty() || identifier.size() > longestIdentifier ||
             version.empty() || counter.empty())
             return;
-        // Of what an earlier job file calls accepted the centre sends whatever it has: only that tells whether it is.
-        constexpr std::string_view any = "0";
         if (!list.empty())
             list += '\n';
-        for (const std::string_view piece :
-             {identifier, std::string_view(","), database.IsAccepted(object) ? any : version, std::string_view(","),
-              counter})
+        for (const std::string_view piece : {identifier, std::string_view(","), version, std::string_view(","), counter})
             list += piece;
     });
     return list;
@@ -170,7 +143,6 @@ qv::MapUpdateJob qv::PrepareMapUpdate(const CGDatabase& database, const std::fil
     return {file,
             {job.serviceAddress, job.jobIdentifier, job.materialCode},
             {IsPossibleTime(job.lastUpdate) ? job.lastUpdate.ToText() : std::string(), ListObjects(database)},
-            LastState(job),
             database.GetRegister().GetOffice()};
 }
 
@@ -180,8 +152,7 @@ bool qv::HasPendingRequest(const std::filesystem::path& jobFile)
 }
 
 qv::MapUpdate::MapUpdate(CentreService& service, MapUpdateJob job, Way way, Listener listener, MapUpdatePace pace)
-    : service_(service), job_(std::move(job)), way_(way), listener_(std::move(listener)), pace_(pace),
-      state_(job_.state)
+    : service_(service), job_(std::move(job)), way_(way), listener_(std::move(listener)), pace_(pace)
 {
     timer_.setSingleShot(true);
     timer_.callOnTimeout([this] { Fetch(); });
@@ -212,7 +183,6 @@ void qv::MapUpdate::StateAnswered(const StateAnswer& answer)
         return;
     }
     listener_.stateKnown(answer);
-    state_ = answer.state;
     const int state = answer.state.state;
     if (way_ == Way::StateOnly)
         End({.kind = MapUpdateOutcome::Kind::StateOnly});
@@ -234,7 +204,7 @@ void qv::MapUpdate::AskForChanges()
         return;
     }
     archive_ = temporary.value;
-    task_ = PendingTask();
+    task_ = ReadTask(job_.file);
     if (!task_.empty()) {
         Wait(pace_.resumed);
         return;
@@ -245,17 +215,11 @@ void qv::MapUpdate::AskForChanges()
             return;
         }
         task_ = answer.task.substr(0, std::min(answer.task.find_first_of("\r\n"), longestTask));
-        if (CQvError error = WriteWholeFile(qv::RequestFileOf(job_.file), task_ + NoteState(state_)); error.IsError())
+        if (CQvError error = WriteWholeFile(qv::RequestFileOf(job_.file), task_); error.IsError())
             End({.error = std::move(error)});
         else
             Wait(pace_.usual);
     });
-}
-
-std::string qv::MapUpdate::PendingTask() const
-{
-    const CentreState asked = ReadStateOfTask(job_.file).value_or(job_.state);
-    return HasPassedSince(asked, state_) ? std::string() : ReadTask(job_.file);
 }
 
 void qv::MapUpdate::Wait(std::chrono::milliseconds time)

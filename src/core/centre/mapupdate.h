@@ -20,7 +20,6 @@ struct MapUpdateJob
     std::filesystem::path file; // of the job
     JobAtCentre centre;
     ChangesWish wish;
-    CentreState state; // as the job knows it
     int officeIndex = 0;
 };
 MapUpdateJob PrepareMapUpdate(const CGDatabase& database, const std::filesystem::path& file);
@@ -76,7 +75,6 @@ public:
 private:
     void StateAnswered(const StateAnswer& answer);
     void AskForChanges();
-    std::string PendingTask() const;
     void Wait(std::chrono::milliseconds time);
     void Fetch();
     void Answered(const CentreAnswer& answer, const std::string& date);
@@ -89,7 +87,6 @@ private:
     const Listener listener_;
     const MapUpdatePace pace_;
     QTimer timer_;
-    CentreState state_; // the newest that is known
     std::string task_;
     std::filesystem::path archive_; // as the centre sends it
 };

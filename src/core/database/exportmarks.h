@@ -37,10 +37,11 @@ constexpr bool CameWithFile(ObjectFlags marksAtFirst)
 }
 
 // Of an object that the centre sends: it may still accept what was handed in. One that was new here it can only have
-// from there.
+// from there. Of an accepted one that was changed since, the marks tell what was accepted, until that is handed in, too.
 constexpr bool IsUnanswered(ObjectFlags marks)
 {
-    return marks.HasAny(AnyExportedChange) && !marks.HasAny(ObjectFlag::Accepted | ObjectFlag::Entered);
+    return marks.HasAny(AnyExportedChange) &&
+           !marks.HasAny(marks.Has(ObjectFlag::Accepted) ? AnyChange : ObjectFlags(ObjectFlag::Entered));
 }
 
 // The next package takes what is changed or handed in, since nobody has accepted that. While a rejected stage is being
@@ -57,10 +58,8 @@ enum class StageEvent
     HandedIn,
     NotDelivered, // the centre has not registered the package in time
     Accepted,
-    Rejected,
     PutIn, // by the surveyor, who corrects the stage
-    TakenOut,
-    NotTaken, // accepted, as was said, but the centre's map lacks it
+    TakenOut
 };
 
 enum class StageMark
@@ -80,29 +79,20 @@ struct StageRule
 
 inline constexpr std::array StageRules = {
     StageRule{StageEvent::HandedIn, StageMark::Changed, StageMark::HandedIn},
-    // It may be on its way, and is still accepted or rejected as a whole.
-    StageRule{StageEvent::NotDelivered, StageMark::HandedIn, StageMark::HandedIn},
+    // It goes out again. The package may be on its way, too, and what is rejected then is corrected as a whole.
+    StageRule{StageEvent::NotDelivered, StageMark::HandedIn, StageMark::Changed, true},
     StageRule{StageEvent::Accepted, StageMark::HandedIn, StageMark::Accepted},
-    StageRule{StageEvent::Rejected, StageMark::HandedIn, StageMark::HandedIn},
     StageRule{StageEvent::PutIn, StageMark::Changed, StageMark::HandedIn, true},
     StageRule{StageEvent::TakenOut, StageMark::HandedIn, StageMark::Changed}, // it waits for the next stage
-    StageRule{StageEvent::NotTaken, StageMark::Accepted, StageMark::HandedIn},
 };
 
 constexpr ObjectFlags MarksAfter(StageEvent event, ObjectFlags marks)
 {
     const StageRule& rule = *std::ranges::find(StageRules, event, &StageRule::event);
-    // "Accepted" tells no kinds of change apart.
-    if (rule.of == StageMark::Accepted)
-        return marks.Has(ObjectFlag::Accepted) ? marks.Without(ObjectFlag::Accepted) | ObjectFlag::ChangedExported
-                                               : marks;
     // Of what was changed since, the marks tell what the centre took until that comes back.
     if (rule.becomes == StageMark::Accepted)
         return marks.Without(marks.HasAny(AnyChange) ? ObjectFlag::RelationChangedExported : AnyExportedChange) |
                ObjectFlag::Accepted;
-    // The update before an export has brought what was accepted earlier; a new object may still wait for that.
-    if (event == StageEvent::HandedIn && !marks.Has(ObjectFlag::Entered))
-        marks = marks.Without(ObjectFlag::Accepted);
     for (const auto& [change, exported] : ExportMarks) {
         const auto flagOf = [&](StageMark mark) { return mark == StageMark::Changed ? change : exported; };
         if (marks.Has(flagOf(rule.of)))

@@ -253,20 +253,13 @@ public:
     // The relations that the object has are stored already; `before` is what the centre had told until then. The other
     // objects of these relations know of them, too.
     void SetKnownRelations(OBJHANDLE object, std::vector<OBJRELSTC> before, std::vector<OBJRELSTC> relations);
-    // The centre has taken these of what it was handed, with the plain vertices below them: later changes count from
-    // there. What is tied to others is not known to be there.
-    void AcceptExported(std::span<const OBJHANDLE> objects);
+    // The centre has taken all that it was handed: later changes count from there.
+    void AcceptExported();
     // After it was handed in, until it is handed in again. True where nobody knows.
     bool MayBeChangedSince(const MapObject& object, std::string_view part) const;
     ChangedParts CollectChangedSince() const;
     // No update has shown since what the centre made of it.
     bool IsAccepted(const MapObject& object) const;
-    // The centre still has the version from before.
-    bool IsUntaken(const MapObject& object, const MapObject& received) const;
-    // That is the one to go back to then, and what was handed in goes out again.
-    void KeepUntaken(OBJHANDLE object, const MapObject& received);
-    // The same for new objects that the centre's map lacks. Gives them.
-    std::vector<OBJHANDLE> KeepUntakenNew();
 
     CodeRights GetObjectRights(const MapObject& object) const;
     // Made here or brought by somebody else: the centre has never accepted it.

@@ -74,9 +74,13 @@ void CGDatabase::Content::ChangeFlags(const MapObject& object, ObjectFlags clear
     // A mark that comes from outside tells nothing of the relations before it.
     if (!object.flags.HasAny(ChangedByPartner) && relationsBefore.contains(object.handle))
         EditRelationsBefore().erase(object.handle);
-    if (set.Has(ObjectFlag::Changed))
-        ForgetChangedParts(object);
     const ObjectFlags now = Settled(object.flags.Without(clear) | set);
+    if (object.flags.HasAny(qv::AnyExportedChange) && now.HasAny(qv::AnyExportedChange) && now.HasAny(AnyChange)) {
+        if (!object.flags.HasAny(AnyChange)) // it only goes out again, as it was handed in
+            changedSince[std::string(object.ValueOf(SystemField::Identifier))].clear();
+    } else if (set.Has(ObjectFlag::Changed)) {
+        ForgetChangedParts(object);
+    }
     const bool isHandedIn = object.IsLive() && set.HasAny(qv::AnyExportedChange) && !now.HasAny(AnyChange);
     if (isHandedIn && !qv::IsDrawingNoted(job, object))
         qv::NoteDrawingHandedIn(EditJob(), object);

@@ -3,7 +3,6 @@
 #include "core/coretext.h"
 #include "core/database/exportmarks.h"
 #include "core/database/gdatabasecontent.h"
-#include "core/database/objectset.h"
 
 #include <algorithm>
 
@@ -194,57 +193,6 @@ bool CGDatabase::IsAccepted(const MapObject& object) const
     return object.flags.Has(ObjectFlag::Accepted) || (before && before->flags.Has(ObjectFlag::Accepted));
 }
 
-bool CGDatabase::IsUntaken(const MapObject& object, const MapObject& received) const
-{
-    const auto isSame = [&](std::string_view field) {
-        return !received.ValueOf(field).empty() && received.ValueOf(field) == object.ValueOf(field);
-    };
-    return IsAccepted(object) && isSame(SystemField::VersionNumber) && isSame(SystemField::Counter);
-}
-
-void CGDatabase::KeepUntaken(OBJHANDLE handle, const MapObject& received)
-{
-    Content& content = *content_;
-    const MapObject* object = content.FindLive(handle);
-    if (!object)
-        return;
-    Operation operation = content.Begin();
-    const std::vector<OBJHANDLE> points = content.PointsOf(*object);
-    content.store.SetFlags(handle, qv::MarksAfter(qv::StageEvent::NotTaken, object->flags | ObjectFlag::Accepted));
-    if (received.Kind() == handle.Kind())
-        content.SetOriginal(handle, received);
-    for (const OBJHANDLE point : points)
-        content.EraseIfUnused(point);
-    operation.Commit();
-}
-
-// Objects without a version are new, or the centre counts none of theirs and always sends them.
-std::vector<OBJHANDLE> CGDatabase::KeepUntakenNew()
-{
-    Content& content = *content_;
-    std::vector<OBJHANDLE> untaken;
-    WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (!object.IsVertexPoint() && IsAccepted(object) && object.ValueOf(SystemField::VersionNumber).empty())
-            untaken.push_back(object.handle);
-    });
-    Operation operation = content.Begin();
-    for (const OBJHANDLE handle : untaken) {
-        const MapObject& object = *content.store.Find(handle);
-        const MapObject* before = content.store.Find(object.original);
-        ObjectFlags flags = qv::MarksAfter(qv::StageEvent::NotTaken, object.flags | ObjectFlag::Accepted);
-        if (object.flags.Has(ObjectFlag::Entered) || (before && before->flags.Has(ObjectFlag::Entered))) {
-            SetKnownRelations(handle, GetKnownRelations(object), {});
-            content.ForgetOriginal(handle);
-            flags |= ObjectFlag::Entered;
-        } else if (before) {
-            content.store.SetFlags(before->handle, before->flags.Without(ObjectFlag::Accepted));
-        }
-        content.store.SetFlags(handle, flags);
-    }
-    operation.Commit();
-    return untaken;
-}
-
 void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
 {
     Content& content = *content_;
@@ -281,14 +229,9 @@ void CGDatabase::SettleMarks(OBJHANDLE handle, Differences differences)
     operation.Commit();
 }
 
-void CGDatabase::AcceptExported(std::span<const OBJHANDLE> objects)
+void CGDatabase::AcceptExported()
 {
     Content& content = *content_;
-    qv::ObjectSet taken(objects);
-    for (const OBJHANDLE object : objects)
-        for (const VERTSTC& vertex : content.store.Find(object)->Parts().Vertices())
-            if (const MapObject* point = GetVertexPoint(vertex); point && point->IsVertexPoint())
-                taken.Insert(point->handle);
     Operation operation = content.Begin();
     // What was tied since the delivery is known only from the partners' versions.
     content.EditRelationsBefore();
@@ -300,7 +243,7 @@ void CGDatabase::AcceptExported(std::span<const OBJHANDLE> objects)
     };
     std::vector<Accepted> accepted;
     WithRemoved().ForEachObject(OBJSEL::All, [&](const MapObject& object) {
-        if (object.flags.HasAny(qv::AnyExportedChange) && taken.Contains(object.handle))
+        if (object.flags.HasAny(qv::AnyExportedChange))
             accepted.push_back({object.handle, GetKnownRelations(object)});
     });
     // What was changed since then still counts from the version before. Plain vertices follow their lines.
@@ -311,16 +254,8 @@ void CGDatabase::AcceptExported(std::span<const OBJHANDLE> objects)
                                                    : qv::MarksAfter(qv::StageEvent::Accepted, object.flags));
         return isPlain || object.flags.HasAny(AnyChange);
     });
-    const auto isLeftOut = [&](const OBJRELSTC& tie) {
-        const ObjectFlags flags = content.store.Find(tie.other)->flags;
-        return flags.HasAny(qv::AnyExportedChange) && !flags.Has(ObjectFlag::Accepted);
-    };
-    for (Accepted& one : accepted) {
-        std::vector<OBJRELSTC> relations = content.store.Find(one.object)->Parts().relations;
-        std::erase_if(relations, isLeftOut);
-        std::ranges::copy_if(one.known, std::back_inserter(relations), isLeftOut);
-        SetKnownRelations(one.object, std::move(one.known), std::move(relations));
-    }
+    for (Accepted& one : accepted)
+        SetKnownRelations(one.object, std::move(one.known), content.store.Find(one.object)->Parts().relations);
     for (const Accepted& one : accepted)
         content.ForgetOriginal(one.object);
     operation.Commit();

@@ -83,7 +83,6 @@ CQvError qv::GiveUpChanges(CGDatabase& database, const MapObject& object)
     CGDatabase::Transaction together(database);
     database.SetKnownRelations(handle, database.GetKnownRelations(object), object.Parts().relations);
     database.SettleMarks(handle, {});
-    database.SetObjectFlags(handle, ObjectFlag::Accepted, {}); // else it would go out again if the centre lacks it
     MapObject counted = *database.GetLiveObject(handle);
     // The centre sends whatever has another number there. A code may count no changes; then its objects always come.
     if (SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {

@@ -332,9 +332,7 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         known.EditParts().relations = database.GetKnownRelations(current);
 
     CQvError error;
-    if (database.IsUntaken(current, received)) {
-        database.KeepUntaken(stored, known);
-    } else if (!HasOwnWork(current) || !received.active) {
+    if (!HasOwnWork(current) || !received.active) {
         error = database.StoreReceived(stored, std::move(received), known);
     } else {
         VersionMerge merge(database, stored, received); // holds the points that its result needs
@@ -374,7 +372,8 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     if (theirs.isOlder && (isRemoval || (original && HasSameData(database, *original, current))))
         return {};
     // What he handed in has come back from the centre.
-    if (theirs.isOfOlderMap && !received.flags.HasAny(AnyChange) && IsAsHandedIn(database, received, current))
+    if (theirs.isOfOlderMap && !received.flags.HasAny(AnyChange) && HasDataAsHandedIn(database, received, current) &&
+        HasSameDrawing(received, current))
         return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     merge.JoinUnknownValues(theirs.before, theirs.isOlder ? Version::Current : Version::Received);
@@ -393,11 +392,6 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         static_cast<void>(SetAttrValue(database, result, field, current.ValueOf(field)));
     return store(std::move(result));
-}
-
-bool qv::IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
-{
-    return HasDataAsHandedIn(database, current, received) && HasSameDrawing(current, received);
 }
 
 void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE object)

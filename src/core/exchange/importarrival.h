@@ -20,11 +20,7 @@ enum class Taken : std::uint8_t
     Theirs,      // what the file says, together with what only the surveyor has changed
     Ours,        // as before: the file has nothing that is new to the job
     OursIsNewer, // as before: the file has an older version
-    // --- From the centre
-    AsHandedIn,  // it gave back what it got
-    Chosen,      // both changed the same, and the surveyor was asked
-    ChosenAgain, // likewise, after he had handed in his own
-    OursAgain    // as before: the centre has not taken what was handed in
+    ChosenAgain  // from the centre: he had handed in his own, and was asked
 };
 
 // Whose ties meet those of the job when all objects are there.

@@ -48,11 +48,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
         return refused.SetErrFileAndLine();
     const MapObject& beforeChanges = run_.BeforeChanges(stored);
     TakeReasons(run_.database, imported, beforeChanges);
-    const bool isUntaken = run_.database.IsUntaken(stored, imported.object),
-               isAccepted = run_.database.IsAccepted(stored),
-               isAsHandedIn = IsAsHandedIn(run_.database, stored, imported.object);
-    if (!isUntaken)
-        TellOfRemoval(run_, stored, imported.object);
+    TellOfRemoval(run_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
     const MapObject current = stored;
     ObjectTexts own, before;
@@ -70,27 +66,14 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     ++run_.report.loaded;
     arrival.object = there.value;
     arrival.isOfCentre = true;
-    if (isUntaken)
-        arrival.taken = Taken::OursAgain;
-    else if (isAsked)
-        arrival.taken = IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Chosen;
-    else
-        arrival.taken = isAsHandedIn ? Taken::AsHandedIn : Taken::Theirs;
+    arrival.taken = isAsked && IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Theirs;
     arrival.tiedBy = TiedBy::Centre;
     arrival.ties = std::move(imported.relations);
-    if (isAccepted)
-        run_.ofAcceptedStage.insert(arrival.object);
-
-    const MapObject& now = *run_.database.GetLiveObject(arrival.object);
-    // The centre gives new objects numbers of its own: these replace nothing that he should look at.
-    if (isAccepted && arrival.taken == Taken::Theirs && !current.flags.Has(ObjectFlag::Entered)) {
-        const auto original = run_.policy.beforeStage.find(current.handle);
-        run_.TellOfReplacedValues(current, now,
-                                  original == run_.policy.beforeStage.end() ? nullptr : &original->second);
-    }
-    if (isAsked)
+    if (isAsked) {
+        const MapObject& now = *run_.database.GetLiveObject(arrival.object);
         run_.database.EditJob([&, chosen = DescribeParts(run_.database, now)](JobData& job) {
             GiveUp(job, now.ValueOf(SystemField::Identifier), own, before, chosen);
         });
+    }
     return {};
 }

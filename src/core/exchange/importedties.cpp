@@ -27,26 +27,24 @@ qv::Result<std::vector<OBJHANDLE>> qv::ImportedTies::Tie()
 {
     std::vector<OBJHANDLE> partners;
     std::size_t done = 0;
-    // Others must know what the centre did not take before their ties are compared.
-    for (const bool isUntaken : {true, false})
-        for (const Arrival& arrival : run_.arrivals) {
-            if (arrival.tiedBy == TiedBy::Nobody || (arrival.taken == Taken::OursAgain) != isUntaken)
-                continue;
-            if (!run_.GoesOn(done++, run_.arrivals.size()))
-                return StoppedByUser();
-            const MapObject* stored = run_.target.GetLiveObject(arrival.object);
-            if (!stored)
-                continue;
-            if (arrival.tiedBy != TiedBy::File) {
-                if (CQvError error = Reconcile(arrival, *stored); error.IsError())
-                    return error.SetErrFileAndLine();
-                continue;
-            }
-            Result<std::vector<OBJHANDLE>> tied = TieAsInFile(arrival);
-            if (tied.IsError())
-                return tied.error.SetErrFileAndLine();
-            partners.insert(partners.end(), tied.value.begin(), tied.value.end());
+    for (const Arrival& arrival : run_.arrivals) {
+        if (arrival.tiedBy == TiedBy::Nobody)
+            continue;
+        if (!run_.GoesOn(done++, run_.arrivals.size()))
+            return StoppedByUser();
+        const MapObject* stored = run_.target.GetLiveObject(arrival.object);
+        if (!stored)
+            continue;
+        if (arrival.tiedBy != TiedBy::File) {
+            if (CQvError error = Reconcile(arrival, *stored); error.IsError())
+                return error.SetErrFileAndLine();
+            continue;
         }
+        Result<std::vector<OBJHANDLE>> tied = TieAsInFile(arrival);
+        if (tied.IsError())
+            return tied.error.SetErrFileAndLine();
+        partners.insert(partners.end(), tied.value.begin(), tied.value.end());
+    }
     return partners;
 }
 
@@ -149,9 +147,7 @@ CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& st
     std::vector<OBJRELSTC> received =
         isOfCentre ? FindReceivedRelations(stored, arrival.ties) : FindColleaguesRelations(arrival, stored, known);
     MapObject object = stored;
-    std::vector<OBJRELSTC> relations =
-        ReconciledRelations(arrival.taken == Taken::OursAgain ? KnownBeforeStage(known, received) : known, received,
-                            object.Parts().relations);
+    std::vector<OBJRELSTC> relations = ReconciledRelations(known, received, object.Parts().relations);
     std::erase_if(relations, [&](const OBJRELSTC& tie) {
         if (Has(stored.Parts().relations, tie) || !IsTiedOtherwise(run_.database, stored, tie))
             return false;
@@ -183,16 +179,6 @@ CQvError qv::ImportedTies::Reconcile(const Arrival& arrival, const MapObject& st
     else if (isChanged)
         run_.touched.push_back(arrival.object);
     return {};
-}
-
-// Of an object that the centre did not take. Ties that the surveyor made or cut were handed in with both objects.
-std::vector<OBJRELSTC> qv::ImportedTies::KnownBeforeStage(std::vector<OBJRELSTC> accepted,
-                                                          const std::vector<OBJRELSTC>& received) const
-{
-    const auto isOfStage = [this](const OBJRELSTC& tie) { return run_.ofAcceptedStage.contains(tie.other); };
-    std::erase_if(accepted, isOfStage);
-    std::ranges::copy_if(received, std::back_inserter(accepted), isOfStage);
-    return accepted;
 }
 
 // --- What a colleague tied or cut

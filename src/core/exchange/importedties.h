@@ -24,8 +24,6 @@ private:
 
     // --- Ties of both sides
     CQvError Reconcile(const Arrival& arrival, const MapObject& stored);
-    std::vector<OBJRELSTC> KnownBeforeStage(std::vector<OBJRELSTC> accepted,
-                                            const std::vector<OBJRELSTC>& received) const;
 
     // --- What a colleague tied or cut
     std::vector<OBJRELSTC> FindColleaguesRelations(const Arrival& arrival, const MapObject& stored,

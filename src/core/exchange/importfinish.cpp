@@ -23,10 +23,6 @@ qv::Result<qv::ImportOutcome> qv::ImportSession::Finish(std::size_t found)
             return error.SetErrFileAndLine();
         run_.Note(std::move(arrival));
     }
-    // The centre cannot tie anything to what it did not take.
-    const std::vector<OBJHANDLE> untakenNew =
-        run_.IsUpdate() ? run_.database.KeepUntakenNew() : std::vector<OBJHANDLE>();
-    run_.ofAcceptedStage.insert(untakenNew.begin(), untakenNew.end());
     if (CQvError error = TieRelations(); error.IsError())
         return error.SetErrFileAndLine();
     for (const OBJHANDLE point : RestoreNeededPoints(run_.database, run_.touched)) {
@@ -47,7 +43,7 @@ qv::Result<qv::ImportOutcome> qv::ImportSession::Finish(std::size_t found)
         MarkWhatOthersChanged(run_.database, object);
     run_.database.LinkMovedVertices(run_.touched);
     run_.target.Commit();
-    return SumUp(found, untakenNew);
+    return SumUp(found);
 }
 
 CQvError qv::ImportSession::TieRelations()
@@ -114,7 +110,7 @@ void qv::ImportSession::TellOfOthersWork()
                 run_.Tell("Plik nie zawiera powiązań ani dalszych wartości obiektu od innego wykonawcy"_pl, *there);
 }
 
-qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew)
+qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found)
 {
     ReadingReport& report = run_.report;
     report.found = found;
@@ -135,10 +131,7 @@ qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found, const std::vector<
             report.changed.push_back(arrival.object);
         else if (arrival.taken == Taken::ChosenAgain)
             outcome.chosenAgain.push_back(arrival.object);
-        else if (arrival.taken == Taken::OursAgain)
-            outcome.untaken.push_back(arrival.object);
     }
-    outcome.untaken.insert(outcome.untaken.end(), untakenNew.begin(), untakenNew.end());
     outcome.report = std::move(report);
     return outcome;
 }

@@ -39,9 +39,8 @@ bool qv::IsOfCentre(const ImportRun& run, const MapObject& received)
 
 bool qv::HasNews(const ImportRun& run, const MapObject& received, const MapObject& stored)
 {
-    // The same version again answers what was handed in: the centre has not taken it.
     if (run.IsUpdate())
-        return !IsSameVersionOfCentre(received, stored) || run.database.IsAccepted(stored);
+        return !IsSameVersionOfCentre(received, stored);
     // The surveyor's own date tells nothing of the centre's versions: that of the original one does.
     if (IsOfCentre(run, received))
         return CompareVersions(received, stored).value_or(CompareDates(received, run.BeforeChanges(stored))) > 0;

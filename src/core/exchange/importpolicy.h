@@ -4,7 +4,6 @@
 #include "core/database/gdatabase.h"
 
 #include <cstdint>
-#include <map>
 #include <set>
 #include <string>
 #include <string_view>
@@ -50,8 +49,6 @@ struct ImportPolicy
     std::unordered_set<std::string_view> objectsOfSource;
     std::vector<std::string_view> erasedInSource; // for good; identifiers
     std::set<std::string> givenUpInSource;        // see decisions.h
-    // What an update answers now, as it was before the surveyor changed it for the accepted stage.
-    std::map<OBJHANDLE, MapObject> beforeStage;
 
     // Marks and vertices are good as they stand in the file.
     bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }

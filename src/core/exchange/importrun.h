@@ -35,7 +35,7 @@ struct ImportRun
     // He should look at the object.
     void Tell(std::string_view what, const MapObject& object);
     // `common`: from before the surveyor's changes; what he left as it was there he does not miss.
-    void TellOfReplacedValues(const MapObject& before, const MapObject& now, const MapObject* common = nullptr);
+    void TellOfReplacedValues(const MapObject& before, const MapObject& now, const MapObject* common);
 
     CGDatabase& database;
     ImportPolicy policy;
@@ -49,8 +49,7 @@ struct ImportRun
     std::set<OBJHANDLE> erasedPoints; // erased here for good, and back only for lines that may stand on them
     // The work of others came to these, or stands on them: their marks follow when all objects are there.
     std::vector<OBJHANDLE> touched;
-    std::set<OBJHANDLE> ofAcceptedStage; // until this update; some of these the centre did not take
-    std::set<OBJHANDLE> toCheck;         // the log tells the surveyor to look at them
+    std::set<OBJHANDLE> toCheck; // the log tells the surveyor to look at them
     ReadingReport report;
 };
 

@@ -40,9 +40,8 @@ struct ImportOutcome
 {
     ReadingReport report;
     bool isComplete = true; // no object of the file is missing now
-    // What the centre sent. Of that, where the surveyor chose otherwise than he had handed in, and what it did not take
-    // although it accepted the stage.
-    std::vector<OBJHANDLE> received, chosenAgain, untaken;
+    // What the centre sent, and of that, where the surveyor chose otherwise than he had handed in.
+    std::vector<OBJHANDLE> received, chosenAgain;
 };
 
 class ImportSession
@@ -102,7 +101,7 @@ private:
     CQvError TieRelations();
     void EraseUnneededPoints();
     void TellOfOthersWork();
-    ImportOutcome SumUp(std::size_t found, const std::vector<OBJHANDLE>& untakenNew);
+    ImportOutcome SumUp(std::size_t found);
 
     std::optional<CGDatabase::Untracked> untracked_; // where nothing that comes is a change
     ImportRun run_;

@@ -2,8 +2,6 @@
 
 #include "core/database/jobbinding.h"
 #include "core/exchange/centreexport.h"
-#include "core/exchange/sorta/passedstage.h"
-#include "core/exchange/sorta/updatesteps.h"
 #include "core/register/offices.h"
 #include "gui/centre/centreclient.h"
 #include "gui/centre/updatequestion.h"
@@ -259,8 +257,8 @@ void qv::CentreExchange::ShowOutcome(const MapUpdateOutcome& outcome)
     case MapUpdateOutcome::Kind::Delivered:
         break;
     case MapUpdateOutcome::Kind::Current:
-        QvMessageBox(u"W bazie danych %1 nie znaleziono żadnych zmian. Mapa aktualna."_s.arg(CentreName()) +
-                         TakeCurrent(outcome.date),
+        TakeCurrent(outcome.date);
+        QvMessageBox(u"W bazie danych %1 nie znaleziono żadnych zmian. Mapa aktualna."_s.arg(CentreName()),
                      {.icon = QvIcon::Information});
         break;
     case MapUpdateOutcome::Kind::Offline:
@@ -315,15 +313,13 @@ void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDeli
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});
 }
 
-QString qv::CentreExchange::TakeCurrent(const std::string& date)
+void qv::CentreExchange::TakeCurrent(const std::string& date)
 {
     if (const CQvDateTime time(date); !time.IsNull()) {
         JobData job = Job();
         job.lastUpdate = time;
         place_.Database().SetJob(std::move(job));
     }
-    CGDatabase& database = place_.Database();
-    return ToQt(UntakenText(database.KeepUntakenNew().size()) + AwaitedText(FindPassed(database).size()));
 }
 
 void qv::CentreExchange::TakeChanges(const MapUpdateOutcome& outcome, bool isForExport)

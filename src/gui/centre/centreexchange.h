@@ -57,8 +57,7 @@ private:
 
     // --- What both ways do to the job
     void TakeState(const StateAnswer& answer, bool tellsLateDelivery);
-    // The centre has nothing newer. Gives what the surveyor should know all the same.
-    QString TakeCurrent(const std::string& date);
+    void TakeCurrent(const std::string& date); // the centre has nothing newer
     void TakeChanges(const MapUpdateOutcome& outcome, bool isForExport);
     void OfferChangedObjects(const ReadingReport& report);
 

@@ -134,8 +134,7 @@ qv::MapSteps qv::CentreExchange::Export([[maybe_unused]] RunningToken running)
             DisplayError(outcome.error);
         if (outcome.kind != MapUpdateOutcome::Kind::Current)
             co_return;
-        if (const QString untaken = TakeCurrent(outcome.date).trimmed(); !untaken.isEmpty())
-            QvMessageBox(untaken, {.icon = QvIcon::Information});
+        TakeCurrent(outcome.date);
     } else if (Tell(CheckTimeOfExport(Job(), Office(), CQvDateTime().SetCurrentDateTime()))) {
         co_return;
     }

@@ -22,7 +22,7 @@ enum class Tag : std::uint8_t
     CentreSystem = 12,
     ErasedObjects = 13, // some in each record, since a job may have many
     SurveyorsDecision = 14,
-    ChangedSince = 15, // an identifier and, in the next line, a part of the object
+    ChangedSince = 15, // an identifier and, in the next line, a part of the object, or nothing
     DrawingHandedIn = 16,
 };
 
@@ -83,8 +83,11 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         texts.decisions.insert(std::move(text));
         break;
     case Tag::ChangedSince:
-        if (const std::size_t end = text.find('\n'); end != text.npos)
-            texts.changedSince[text.substr(0, end)].insert(text.substr(end + 1));
+        if (const std::size_t end = text.find('\n'); end != text.npos) {
+            std::set<std::string>& parts = texts.changedSince[text.substr(0, end)];
+            if (end + 1 < text.size())
+                parts.insert(text.substr(end + 1));
+        }
         break;
     case Tag::DrawingHandedIn:
         texts.drawingsHandedIn.insert(std::move(text));
@@ -156,7 +159,9 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     for (const auto& [identifier, parts] : texts.changedSince) {
         // Of an object without notes everything may be changed, of one with some of them the rest would not be.
         const auto fits = [&](const std::string& part) { return identifier.size() + 1 + part.size() <= longestText; };
-        if (std::ranges::all_of(parts, fits))
+        if (parts.empty() && fits({}))
+            add(Tag::ChangedSince, identifier + "\n");
+        else if (std::ranges::all_of(parts, fits))
             for (const std::string& part : parts)
                 add(Tag::ChangedSince, identifier + "\n" + part);
     }

@@ -34,6 +34,7 @@ constexpr std::string_view identifiersSection = "IDENTYFIKATORY_OB";
 constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl;        // others pass over it
 constexpr std::string_view decisionsSection = "ROZSTRZYGNIĘCIA"_pl; // likewise
 constexpr std::string_view handedInSection = "PRZEKAZANA_REDAKCJA"; // likewise
+constexpr std::string_view changedSinceSection = "ZMIENIONE_PO_PRZEKAZANIU"; // likewise
 constexpr std::string_view objectsSection = "OBIEKTY";
 
 // --- The options that become data of the job, in the order of the file. One list serves both directions.
@@ -122,6 +123,7 @@ private:
     void Open(std::string_view section, std::size_t line);
     void TakeLine(std::string_view line, std::size_t number);
     void TakeAddress(std::string_view key, std::string_view value);
+    void TakeChangedPart(std::string_view identifier, std::string_view part);
 
     qv::SortaHeader header_;
     std::string_view section_;
@@ -134,7 +136,7 @@ void HeaderParser::Open(std::string_view section, std::size_t line)
     section_ = {};
     for (const std::string_view known :
          {optionsSection, configurationsSection, addressesSection, rightsSection, deletedSection, identifiersSection,
-          erasedSection, decisionsSection, handedInSection, objectsSection})
+          erasedSection, decisionsSection, handedInSection, changedSinceSection, objectsSection})
         if (qv::EqualNoCase(section, known))
             section_ = known;
     if (section_ == optionsSection)
@@ -156,6 +158,14 @@ void HeaderParser::TakeAddress(std::string_view key, std::string_view value)
     else
         (header_.addresses.empty() ? header_.addresses.emplace_back() : header_.addresses.back())
             .streets.push_back(std::move(name));
+}
+
+// An object without a part is as it was handed in.
+void HeaderParser::TakeChangedPart(std::string_view identifier, std::string_view part)
+{
+    std::set<std::string>& parts = header_.changedSince[std::string(identifier)];
+    if (!part.empty())
+        parts.emplace(part);
 }
 
 void HeaderParser::TakeLine(std::string_view line, std::size_t number)
@@ -181,6 +191,8 @@ void HeaderParser::TakeLine(std::string_view line, std::size_t number)
         header_.decisions.emplace(line);
     else if (section_ == handedInSection)
         header_.drawingsHandedIn.emplace(line);
+    else if (section_ == changedSinceSection)
+        TakeChangedPart(key, value);
 }
 
 qv::Result<qv::SortaHeader> HeaderParser::Parse(std::string_view text)
@@ -258,12 +270,21 @@ void WriteRegister(OptionWriter& writer, const CGCodeRegister& codeRegister, con
         writer.Text(qv::SortaKey::Configuration, codeRegister.GetConfigurationName());
 }
 
-void WriteLines(std::string& text, const std::vector<std::string>& lines)
+void WriteLines(std::string& text, const auto& lines)
 {
     for (const std::string& line : lines) {
         qv::AppendOnLine(text, line);
         text += '\n';
     }
+}
+
+// Readers that do not know the section pass over it.
+void AddSection(std::string& text, std::string_view name, const auto& lines)
+{
+    if (lines.empty())
+        return;
+    text += OpenSection(name);
+    WriteLines(text, lines);
 }
 
 std::string ConfigurationLines(const CGDatabase& database)
@@ -284,6 +305,18 @@ std::string ErasedObjects(const CGDatabase& database, const qv::SortaHeaderOptio
     std::string text = erased.empty() ? "" : OpenSection(erasedSection);
     WriteLines(text, erased);
     return text;
+}
+
+std::vector<std::string> LinesOfChangedParts(const CGDatabase& database)
+{
+    std::vector<std::string> lines;
+    for (const auto& [identifier, parts] : database.CollectChangedSince()) {
+        if (parts.empty())
+            lines.push_back(identifier + "=");
+        for (const std::string& part : parts)
+            lines.push_back(identifier + "=" + part);
+    }
+    return lines;
 }
 
 void WriteAddresses(std::string& text, const std::vector<CCityStreetsDictionary>& addresses)
@@ -389,15 +422,11 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
         WriteLines(text, job.rightsLines);
     }
     // Others learn what the surveyor gave up; his own file keeps all.
-    const std::set<std::string> decisions = options.isForCentre   ? std::set<std::string>()
-                                            : options.isSelection ? CollectGivenUp(database)
-                                                                  : job.decisions;
-    const std::set<std::string> handedIn =
-        options.isForCentre || options.isSelection ? std::set<std::string>() : CollectDrawingsHandedIn(database);
-    for (const auto& [section, lines] : {std::pair(decisionsSection, &decisions), {handedInSection, &handedIn}})
-        if (!lines->empty()) {
-            text += OpenSection(section);
-            WriteLines(text, {lines->begin(), lines->end()});
-        }
+    if (!options.isForCentre)
+        AddSection(text, decisionsSection, options.isSelection ? CollectGivenUp(database) : job.decisions);
+    if (!options.isForCentre && !options.isSelection) {
+        AddSection(text, handedInSection, CollectDrawingsHandedIn(database));
+        AddSection(text, changedSinceSection, LinesOfChangedParts(database));
+    }
     return text + ErasedObjects(database, options) + OpenSection(objectsSection);
 }

@@ -57,6 +57,7 @@ struct SortaHeader
     std::vector<std::string_view> erasedInSource;         // likewise, for good
     std::set<std::string> decisions;                      // of the surveyor whose job it is
     std::set<std::string> drawingsHandedIn;               // likewise, of a whole job
+    ChangedParts changedSince;                            // likewise
 
     std::string_view objects; // what stands behind the header
     std::size_t objectsLine = 0;

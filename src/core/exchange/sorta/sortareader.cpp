@@ -1,7 +1,6 @@
 #include "core/attributes/dictionaries.h"
 #include "core/coretext.h"
 #include "core/database/jobbinding.h"
-#include "core/database/objectset.h"
 #include "core/database/scalenames.h"
 #include "core/editing/reconciliation.h"
 #include "core/exchange/cutfile.h"
@@ -11,7 +10,6 @@
 #include "core/exchange/registersearch.h"
 #include "core/exchange/sorta/header.h"
 #include "core/exchange/sorta/objectreader.h"
-#include "core/exchange/sorta/passedstage.h"
 #include "core/exchange/sorta/sortafile.h"
 #include "core/exchange/sorta/updatesteps.h"
 #include "core/exchange/unknowndata.h"
@@ -166,51 +164,12 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
     }));
 }
 
-// Of a stage that has passed.
-struct StageOnMap
-{
-    bool isThere = false; // something of it
-    std::map<OBJHANDLE, MapObject> before;
-};
-
-StageOnMap AcceptWhatCame(CGDatabase& database, const SortaFile& file)
-{
-    const std::vector<OBJHANDLE> passed = qv::FindPassed(database);
-    if (passed.empty())
-        return {};
-    const qv::ObjectSet stage(passed);
-    const qv::FieldNamesOfCodes names(database.GetRegister());
-    qv::SortaObjectReader reader(database, names, file.kind,
-                                 {database.GetScaleName(), ScaleNameOf(file.header, database)});
-    std::vector<OBJHANDLE> came;
-    StageOnMap stageOnMap;
-    for (const qv::ObjectLines& lines : FindObjects(file, database))
-        if (const MapObject* stored = FindOutdated(lines, database); stored && stage.Contains(stored->handle)) {
-            const qv::ImportedObject received = reader.Read(lines);
-            stageOnMap.isThere = stageOnMap.isThere || qv::HasWorkOfStage(database, *stored, received);
-            if (qv::LacksWorkOfStage(database, *stored, received))
-                continue;
-            came.push_back(stored->handle);
-            if (const MapObject* original = database.GetLiveObject(stored->original))
-                stageOnMap.before.emplace(stored->handle, *original);
-        }
-    for (const std::string_view identifier : file.header.deleted)
-        if (const MapObject* stored = database.FindByIdentifier(identifier);
-            stored && !stored->active && stage.Contains(stored->handle)) {
-            came.push_back(stored->handle);
-            stageOnMap.isThere = true;
-        }
-    if (stageOnMap.isThere)
-        database.AcceptExported(came);
-    return stageOnMap;
-}
-
 // Before the first window opens he knows how many may come.
 CQvError AnnounceMeetings(std::size_t count, qv::OperationHost& host)
 {
     const std::string question =
         qv::Format("Obiekty zmienione i w tej robocie, i w ośrodku: %i.\n"
-                   "Tam, gdzie zmiany są rozbieżne, program zapyta, co zapisać.\nKontynuować?"_pl,
+                   "Program zapyta, co zapisać.\nKontynuować?"_pl,
                    count);
     const bool goesOn = count < 2 || host.Ask(question, qv::Choices::YesNo, qv::Answer::Yes) == qv::Answer::Yes;
     return goesOn ? CQvError() : qv::StoppedByUser();
@@ -305,7 +264,7 @@ Outcome ReadInto(CGDatabase& database, const SortaFile& file, qv::ImportPolicy p
 // The marks tell what still differs from the centre.
 void SettleReceived(CGDatabase& database, Outcome& outcome)
 {
-    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received), outcome.untaken);
+    const std::vector<OBJHANDLE> restored = qv::SettleUpdate(database, std::move(outcome.received));
     outcome.report.changed.insert(outcome.report.changed.end(), restored.begin(), restored.end());
     for (const OBJHANDLE object : outcome.chosenAgain)
         qv::MarkAsChangedAgain(database, object);
@@ -349,6 +308,7 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
     job.erasedObjects.assign(header.erasedInSource.begin(), header.erasedInSource.end());
     job.drawingsHandedIn = header.drawingsHandedIn;
+    job.changedSince = header.changedSince;
     job.decisions = header.decisions;
     job.addresses = header.addresses;
     job.rightsLines = header.rightsLines;
@@ -462,20 +422,13 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
         return job.error.SetErrFileAndLine();
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    StageOnMap stage = AcceptWhatCame(database, file);
-    Outcome outcome = ReadInto(
-        database, file,
-        {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat, .beforeStage = std::move(stage.before)}, host, log);
+    Outcome outcome = ReadInto(database, file, {.road = qv::ImportRoad::Centre, .format = qv::PqvFormat}, host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     const qv::Result<std::size_t> erased = qv::EraseDeletedObjects(database, file.header.deleted, log);
     if (erased.IsError())
         return erased.error;
     SettleReceived(database, outcome);
-    const std::vector<OBJHANDLE> awaited = qv::FindPassed(database);
-    if (stage.isThere)
-        outcome.untaken.insert(outcome.untaken.end(), awaited.begin(), awaited.end());
-    const std::size_t untaken = qv::NameUntaken(database, outcome.untaken, log);
     std::vector<OBJHANDLE>& changed = outcome.report.changed;
     if (file.header.hasAddresses) {
         const auto poorer = qv::FitToAddresses(database);
@@ -488,8 +441,7 @@ qv::Result<qv::ReadingReport> ImportUpdate(CGDatabase& database, const SortaFile
     std::erase_if(changed, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
     transaction.Commit();
     outcome.report.closing = qv::FormatInserts(qv::CoreText(1318), outcome.report.loaded, outcome.report.found,
-                                               erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "") +
-                             qv::UntakenText(untaken) + qv::AwaitedText(stage.isThere ? 0 : awaited.size());
+                                               erased.value, file.header.hasAddresses ? qv::CoreText(1320) : "");
     return std::move(outcome.report);
 }
 
@@ -531,7 +483,8 @@ qv::OpenedJob qv::ReadSortaJob(const std::filesystem::path& path, SortaKind kind
 
     DropForeignAddresses(data, job.codeRegister->GetOffice());
     job.database = std::make_unique<CGDatabase>(*job.codeRegister, settings);
-    job.database->SetJob(data);
+    if (CQvError error = job.database->Load(data, {}); error.IsError())
+        return fail(std::move(error));
     Outcome outcome = ReadInto(*job.database, file, {.road = ImportRoad::NewJob, .format = FormatOf(kind)}, host, log);
     if (outcome.error.IsError())
         return fail(std::move(outcome.error));

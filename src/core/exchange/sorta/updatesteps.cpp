@@ -2,7 +2,6 @@
 
 #include "core/attributes/attributes.h"
 #include "core/database/exportmarks.h"
-#include "core/database/objectset.h"
 #include "core/editing/reconciliation.h"
 #include "core/editing/removal.h"
 #include "qvcommon/text/codepage.h"
@@ -89,16 +88,13 @@ qv::Result<std::size_t> qv::EraseDeletedObjects(CGDatabase& database, const std:
     return erased;
 }
 
-std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received,
-                                        const std::vector<OBJHANDLE>& untaken)
+std::vector<OBJHANDLE> qv::SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received)
 {
-    const ObjectSet unchanged(untaken);
     const std::vector<OBJHANDLE> needed = RestoreNeededPoints(database, received);
     received.insert(received.end(), needed.begin(), needed.end());
     for (const OBJHANDLE object : received) {
         MarkWhatDiffers(database, object);
-        if (!unchanged.Contains(object))
-            MarkWhatWasOvertaken(database, object);
+        MarkWhatWasOvertaken(database, object);
     }
     database.LinkMovedVertices(received);
     return needed;
@@ -112,28 +108,6 @@ void qv::MarkAsChangedAgain(CGDatabase& database, OBJHANDLE handle)
     // As it is already: that marks it, and keeps the centre's version to go back to.
     static_cast<void>(object->active ? database.RestoreObject(handle) : database.RemoveObject(handle));
     database.SetObjectFlags(handle, {}, ObjectFlag::ChangedExported);
-}
-
-std::string qv::UntakenText(std::size_t objects)
-{
-    return objects == 0 ? std::string()
-                        : Format("\n\nObiekty przyjętego etapu, których zmian nie ma w bazie ośrodka: %i.\n"
-                                 "Zostaną wydane ponownie przy najbliższym eksporcie."_pl,
-                                 objects);
-}
-
-std::size_t qv::NameUntaken(const CGDatabase& database, const std::vector<OBJHANDLE>& untaken, ReadingLog& log)
-{
-    std::size_t count = 0;
-    for (const OBJHANDLE handle : untaken)
-        if (const MapObject* object = database.GetLiveObject(handle);
-            object && object->flags.HasAny(AnyChange | AnyExportedChange)) {
-            ++count;
-            log.Add(Format(
-                "W bazie ośrodka nie ma zmian obiektu z przyjętego etapu, zostanie wydany ponownie: %s %s (%s)."_pl,
-                object->code->name, database.GetObjectName(*object), object->ValueOf(SystemField::Identifier)));
-        }
-    return count;
 }
 
 qv::Result<std::vector<OBJHANDLE>> qv::FitToAddresses(CGDatabase& database)

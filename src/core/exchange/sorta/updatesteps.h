@@ -18,18 +18,12 @@ Result<std::size_t> EraseDeletedObjects(CGDatabase& database, const std::vector<
                                         ReadingLog& log);
 
 // When everything of an update is stored: marks what still differs from the centre's newest versions. A removed point
-// comes back when something stands on it. Gives these points. Of `untaken` objects the centre has no newer version.
-std::vector<OBJHANDLE> SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received,
-                                    const std::vector<OBJHANDLE>& untaken);
+// comes back when something stands on it. Gives these points.
+std::vector<OBJHANDLE> SettleUpdate(CGDatabase& database, std::vector<OBJHANDLE> received);
 
 // The centre may still accept what the surveyor handed in and has given up since, so it must hear of that, as when he
 // takes a change back.
 void MarkAsChangedAgain(CGDatabase& database, OBJHANDLE object);
-
-// What the centre did not take although it accepted the stage. Gives the number of these objects.
-std::size_t NameUntaken(const CGDatabase& database, const std::vector<OBJHANDLE>& untaken, ReadingLog& log);
-// For the surveyor, behind other news; empty for none.
-std::string UntakenText(std::size_t objects);
 
 // A place or street that the job's addresses do not name is dropped from an object, one that is written otherwise gets
 // the present spelling. Gives the objects that lost a value.
