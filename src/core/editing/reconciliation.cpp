@@ -338,9 +338,13 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
         VersionMerge merge(database, stored, received); // holds the points that its result needs
         merge.JoinUnknownValues(original, Version::Received);
         const MeetingRule& rule = RuleFor(StandingOf(database, current, original));
-        if (!HasDataAsHandedIn(database, current, merge.GetReceived()) &&
-            Propose(merge, Decide(database, merge, original, rule)) && !choose(merge))
-            return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
+        if (!HasDataAsHandedIn(database, current, merge.GetReceived())) {
+            const bool hasToChoose = Propose(merge, Decide(database, merge, original, rule));
+            // Where both changed it he looks at the result, also when each changed something else.
+            const bool isShown = hasToChoose || (current.flags.Has(ObjectFlag::Changed) && merge.HasDifferences());
+            if (isShown && !choose(merge))
+                return CQvError(CoreText(1303), {}, CQvError::CodeCancelled).SetErrFileAndLine();
+        }
         MapObject result = merge.Build();
         if (rule.countsFrom != MeetingRule::From::Nothing) {
             const bool isTakenBack = rule.countsFrom == MeetingRule::From::Received;

@@ -2,7 +2,7 @@
 //
 // Three versions decide: the one that the centre told last (the object's original version), the one that it sends now,
 // and the surveyor's. What differs between the first and the last is his own and stays:
-//   data, shape   where the centre left them as they were; when both changed them, he chooses
+//   data, shape   where the centre left them as they were; he sees both versions, and may choose otherwise
 //   labels        always
 //   relations     always; they are tied when all objects of an update are there, see ImportedTies
 // What was handed in, accepted, changed since or taken back counts otherwise: see the tables of exportmarks.h.
