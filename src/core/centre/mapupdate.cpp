@@ -52,7 +52,8 @@ std::string ListObjects(const CGDatabase& database)
             return;
         if (!list.empty())
             list += '\n';
-        for (const std::string_view piece : {identifier, std::string_view(","), version, std::string_view(","), counter})
+        for (const std::string_view piece :
+             {identifier, std::string_view(","), version, std::string_view(","), counter})
             list += piece;
     });
     return list;

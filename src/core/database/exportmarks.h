@@ -37,7 +37,8 @@ constexpr bool CameWithFile(ObjectFlags marksAtFirst)
 }
 
 // Of an object that the centre sends: it may still accept what was handed in. One that was new here it can only have
-// from there. Of an accepted one that was changed since, the marks tell what was accepted, until that is handed in, too.
+// from there. Of an accepted one that was changed since, the marks tell what was accepted, until that is handed in,
+// too.
 constexpr bool IsUnanswered(ObjectFlags marks)
 {
     return marks.HasAny(AnyExportedChange) &&

@@ -60,8 +60,7 @@ struct JobData
     std::vector<std::string> rightsLines;
     std::vector<std::string> optionLines;
     std::vector<CCityStreetsDictionary> addresses;
-    std::vector<std::string> erasedObjects; // until the job was opened, see erasedobjects.h
-    ChangedParts changedSince;              // likewise, see CGDatabase::MayBeChangedSince
+    ChangedParts changedSince;              // until the job was opened, see CGDatabase::MayBeChangedSince
     std::set<std::string> drawingsHandedIn; // see handedindrawing.h
     // On work that other surveyors may have, too, see decisions.h.
     std::set<std::string> decisions;

@@ -63,12 +63,12 @@ CQvError qv::ImportSession::TieRelations()
 
 void qv::ImportSession::EraseUnneededPoints()
 {
-    for (const OBJHANDLE point : run_.erasedPoints)
+    for (const OBJHANDLE point : run_.deletedPoints)
         if (const MapObject* there = run_.database.GetLiveObject(point);
             there && !run_.database.CheckEraseObject(*there, false).IsError() &&
             !run_.database.EraseObject(point).IsError()) {
             --run_.report.loaded;
-            LeaveOutErased();
+            LeaveOutDeleted();
         }
 }
 
@@ -94,8 +94,6 @@ static bool LacksParts(const qv::ImportRun& run)
 
 void qv::ImportSession::TellOfOthersWork()
 {
-    if (erased_)
-        erased_->TellOfErasedThere(run_.policy.erasedInSource);
     for (const Arrival& arrival : run_.arrivals)
         if (arrival.older)
             TellOfOlderWork(run_, *arrival.older);
@@ -119,8 +117,6 @@ qv::ImportOutcome qv::ImportSession::SumUp(std::size_t found)
         report.leftOut.push_back(Format("Pominięto współrzędne pomocnicze (%i): ODGiK tej roboty nie używa układu „%s” "
                                         "albo leżą one poza nim."_pl,
                                         count, system));
-    if (erased_)
-        report.stillHere = erased_->StillHere();
     report.toCheck = run_.toCheck.size();
     ImportOutcome outcome{.isComplete = run_.isComplete};
     for (const Arrival& arrival : run_.arrivals) {

@@ -47,8 +47,9 @@ struct ImportPolicy
     bool endsAtFaults = false;
     // Relations of a replaced object that lead to these are given anew by the file.
     std::unordered_set<std::string_view> objectsOfSource;
-    std::vector<std::string_view> erasedInSource; // for good; identifiers
-    std::set<std::string> givenUpInSource;        // see decisions.h
+    std::set<std::string> givenUpInSource; // see decisions.h
+    // The job has got an update since: what it lacks of the centre's objects the centre has deleted.
+    bool isOfOlderMap = false;
 
     // Marks and vertices are good as they stand in the file.
     bool TakesAsItIs() const { return road == ImportRoad::NewJob ? format.trustsNames : road != ImportRoad::Plain; }

@@ -43,10 +43,10 @@ struct ImportRun
     ReadingLog& log;
     ImportTarget target{database, !policy.TakesAsItIs()};
     ImportedNames names;
-    std::vector<Arrival> arrivals;    // in the order of the file
-    bool isComplete = true;           // no object of the file is missing
-    FormerVersions former;            // what objects of the file were made from, as far as it tells
-    std::set<OBJHANDLE> erasedPoints; // erased here for good, and back only for lines that may stand on them
+    std::vector<Arrival> arrivals;     // in the order of the file
+    bool isComplete = true;            // no object of the file is missing
+    FormerVersions former;             // what objects of the file were made from, as far as it tells
+    std::set<OBJHANDLE> deletedPoints; // by the centre, and back only for lines that may stand on them
     // The work of others came to these, or stands on them: their marks follow when all objects are there.
     std::vector<OBJHANDLE> touched;
     std::set<OBJHANDLE> toCheck; // the log tells the surveyor to look at them

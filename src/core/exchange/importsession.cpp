@@ -27,8 +27,6 @@ qv::ImportSession::ImportSession(CGDatabase& database, ImportPolicy policy, Oper
 {
     if (!run_.policy.BringsChanges())
         untracked_.emplace(run_.database);
-    if (run_.IsOfOthers())
-        erased_.emplace(run_.database, run_.host, run_.log);
 }
 
 void qv::ImportSession::Expect(std::size_t objects)
@@ -158,18 +156,30 @@ const MapObject* qv::ImportSession::FindStored(const MapObject& object)
     return mayHaveTwin ? twins_.Find(object) : nullptr;
 }
 
+// What the centre never had is new.
+bool qv::ImportSession::IsDeletedByCentre(const MapObject& object)
+{
+    if (!run_.policy.isOfOlderMap || object.flags.Has(ObjectFlag::Entered) ||
+        object.ValueOf(SystemField::VersionNumber).empty())
+        return false;
+    if (object.flags.HasAny(AnyChange | AnyExportedChange))
+        run_.log.Add(Format("Pominięto obiekt zmieniony przez innego wykonawcę, bo ośrodek go skasował: %s."_pl,
+                            run_.NameOf(object)));
+    return true;
+}
+
 CQvError qv::ImportSession::AddNew(ImportedObject& imported, Arrival& arrival)
 {
-    const bool staysErased = erased_ && erased_->WasErasedHere(imported.object) && !erased_->ComesBack(imported.object);
-    if (staysErased && imported.object.Kind() != ObjectKind::Point) {
-        LeaveOutErased();
+    const bool isDeleted = IsDeletedByCentre(imported.object);
+    if (isDeleted && imported.object.Kind() != ObjectKind::Point) {
+        LeaveOutDeleted();
         return {};
     }
     if (CQvError error = FindVertices(imported); error.IsError())
         return Reject(imported, error);
     CQvError error = StoreNew(imported, arrival);
-    if (staysErased && arrival.object) // lines that come later may stand on it
-        run_.erasedPoints.insert(arrival.object);
+    if (isDeleted && arrival.object) // lines that come later may stand on it
+        run_.deletedPoints.insert(arrival.object);
     return error;
 }
 
@@ -292,7 +302,7 @@ void qv::ImportSession::LeaveOut(std::string_view reason)
     vertices_.EraseNewPoints();
 }
 
-void qv::ImportSession::LeaveOutErased()
+void qv::ImportSession::LeaveOutDeleted()
 {
-    LeaveOut("usunięte na stałe z tej roboty"_pl);
+    LeaveOut("nie ma ich w nowszej mapie z ośrodka"_pl);
 }

@@ -24,7 +24,6 @@
 
 #include "core/editing/versionmerge.h"
 #include "core/editing/vertexlists.h"
-#include "core/exchange/erasedelsewhere.h"
 #include "core/exchange/importedties.h"
 #include "core/exchange/importvertices.h"
 #include "core/exchange/pointtwins.h"
@@ -82,6 +81,7 @@ private:
     // --- New objects
     const MapObject* FindStored(const MapObject& object);
     CQvError AddNew(ImportedObject& imported, Arrival& arrival);
+    bool IsDeletedByCentre(const MapObject& object);
     CQvError StoreNew(ImportedObject& imported, Arrival& arrival);
     void DropSecondPosition(MapObject& point);
 
@@ -95,7 +95,7 @@ private:
     CQvError Reject(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(const ImportedObject& imported, const CQvError& error);
     void LeaveOut(std::string_view reason);
-    void LeaveOutErased();
+    void LeaveOutDeleted();
 
     // --- When all are there
     CQvError TieRelations();
@@ -111,7 +111,6 @@ private:
     // Of an update: points that the centre has made lines or areas of. Other lines still stand on them until their own
     // new versions have come.
     std::vector<ImportedObject> noLongerPoints_;
-    std::optional<ErasedElsewhere> erased_; // unless the file is the job, or its newer state
     // New or changed, and the format says nothing of their relations: they may lack some.
     std::vector<OBJHANDLE> withoutRelations_;
     VersionMerge::Turn meetings_;

@@ -91,7 +91,7 @@ qv::Result<VERTSTC> qv::ImportVertices::ResolveOne(const ImportedVertex& vertex,
     const NamedPoint named = vertex.point.empty() ? NamedPoint() : FindNamedPoint(vertex, user);
     OBJHANDLE point = named.handle;
     // The centre may have put another one in the place of a point that is gone here.
-    if (!point || run_.erasedPoints.contains(point))
+    if (!point || run_.deletedPoints.contains(point))
         if (const OBJHANDLE there = FindPointAt(vertex, user, allowsVertexPoints))
             point = there;
     if (point) {
@@ -139,7 +139,7 @@ OBJHANDLE qv::ImportVertices::FindPointAt(const ImportedVertex& vertex, const CO
         const bool isWrongSort = point.IsVertexPoint()
                                      ? !allowsVertexPoints || (run_.policy.format.trustsNames && !vertex.point.empty())
                                      : run_.policy.format.trustsNames && vertex.point.empty();
-        if (!isWrongSort && !run_.erasedPoints.contains(point.handle) && HasHeight(point, vertex.height, samePlace))
+        if (!isWrongSort && !run_.deletedPoints.contains(point.handle) && HasHeight(point, vertex.height, samePlace))
             best = std::min(best, std::tuple(RankOf(*point.code, user), !point.active, point.handle));
     });
     return std::get<OBJHANDLE>(best);

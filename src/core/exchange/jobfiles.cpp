@@ -193,9 +193,6 @@ CQvError ClosingMessage(const qv::ReadingReport& report)
             qv::Format("\nObiekty, które są już w robocie w tej samej lub nowszej wersji: %i."_pl, report.alreadyThere);
     if (!report.olderWork.empty())
         text += "\n\nPominięte zmiany, starsze niż wersje obiektów w robocie:"_pl + FirstLines(report.olderWork);
-    if (!report.stillHere.empty())
-        text += "\n\nObiekty usunięte na stałe przez innego wykonawcę, które pozostały w tej robocie:"_pl +
-                FirstLines(report.stillHere);
     if (report.toCheck > 0)
         text += qv::Format("\n\nObiekty do sprawdzenia, opisane w pliku logu: %i."_pl, report.toCheck);
     if (refused > 0)

@@ -48,7 +48,6 @@ struct ReadingReport
     std::vector<std::string> leftOut = {};   // parts of objects that the job cannot have
     std::vector<std::string> unknown = {};   // what the code set does not know, kept: a line for each field
     std::vector<std::string> olderWork = {}; // of others, that objects edited later in the job lack
-    std::vector<std::string> stillHere = {}; // objects that others have erased for good
     std::size_t toCheck = 0;                 // objects that the log tells of
     std::string closing;                     // what the user is told in place of the numbers above
     std::string fileFault;                   // of the file as a whole, although its objects could be read

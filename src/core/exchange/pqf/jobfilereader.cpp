@@ -57,7 +57,6 @@ void TakeTexts(JobData& job, const qv::JobTexts& texts, const CGCodeRegister& co
     job.correctsStage = texts.correctsStage;
     job.lastDecision = texts.lastDecision;
     job.centreSystem = texts.centreSystem;
-    job.erasedObjects = texts.erasedObjects;
     job.changedSince = texts.changedSince;
     job.drawingsHandedIn = texts.drawingsHandedIn;
     job.decisions = texts.decisions;

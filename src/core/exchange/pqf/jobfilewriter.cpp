@@ -1,4 +1,3 @@
-#include "core/database/erasedobjects.h"
 #include "core/database/handedindrawing.h"
 #include "core/exchange/fileerrors.h"
 #include "core/exchange/pqf/drawingrecord.h"
@@ -64,7 +63,6 @@ qv::JobTexts TextsOfJob(const CGDatabase& database, const std::filesystem::path&
     texts.correctsStage = job.correctsStage;
     texts.lastDecision = job.lastDecision;
     texts.centreSystem = job.centreSystem;
-    texts.erasedObjects = qv::CollectErased(database);
     texts.changedSince = database.CollectChangedSince();
     texts.drawingsHandedIn = qv::CollectDrawingsHandedIn(database);
     texts.decisions = job.decisions;

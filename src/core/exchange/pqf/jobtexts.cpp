@@ -1,7 +1,5 @@
 #include "core/exchange/pqf/jobtexts.h"
 
-#include "qvcommon/files/linereader.h"
-
 #include <algorithm>
 #include <utility>
 
@@ -20,9 +18,8 @@ enum class Tag : std::uint8_t
     Correction = 10, // of a rejected stage; any text
     Decision = 11,
     CentreSystem = 12,
-    ErasedObjects = 13, // some in each record, since a job may have many
-    SurveyorsDecision = 14,
-    ChangedSince = 15, // an identifier and, in the next line, a part of the object, or nothing
+    SurveyorsDecision = 14, // 13 may stand in earlier files and says nothing any more
+    ChangedSince = 15,      // an identifier and, in the next line, a part of the object, or nothing
     DrawingHandedIn = 16,
 };
 
@@ -31,13 +28,6 @@ constexpr std::size_t longestText = 255;
 CCityStreetsDictionary& CurrentCity(qv::JobTexts& texts)
 {
     return texts.addresses.empty() ? texts.addresses.emplace_back() : texts.addresses.back();
-}
-
-void TakeLines(std::vector<std::string>& list, std::string_view text)
-{
-    qv::LineReader lines(text);
-    for (std::string_view line; lines.Next(line);)
-        list.emplace_back(line);
 }
 
 void Take(qv::JobTexts& texts, Tag tag, std::string text)
@@ -75,9 +65,6 @@ void Take(qv::JobTexts& texts, Tag tag, std::string text)
         break;
     case Tag::CentreSystem:
         texts.centreSystem = std::move(text);
-        break;
-    case Tag::ErasedObjects:
-        TakeLines(texts.erasedObjects, text);
         break;
     case Tag::SurveyorsDecision:
         texts.decisions.insert(std::move(text));
@@ -140,15 +127,6 @@ qv::PackedTexts qv::PackJobTexts(const JobTexts& texts)
     add(Tag::Correction, texts.correctsStage ? "1" : "");
     add(Tag::Decision, texts.lastDecision);
     add(Tag::CentreSystem, texts.centreSystem);
-    std::string some;
-    for (const std::string& identifier : texts.erasedObjects) {
-        if (identifier.size() > longestText) // no exchange file holds that
-            continue;
-        if (some.size() + 1 + identifier.size() > longestText)
-            add(Tag::ErasedObjects, std::exchange(some, {}));
-        some += (some.empty() ? "" : "\n") + identifier;
-    }
-    add(Tag::ErasedObjects, some);
     const auto addAll = [&](Tag tag, const std::set<std::string>& lines) {
         for (const std::string& line : lines)
             if (line.size() <= longestText)

@@ -22,7 +22,6 @@ struct JobTexts
     bool correctsStage = false;
     std::string lastDecision;
     std::string centreSystem;
-    std::vector<std::string> erasedObjects; // identifiers
     ChangedParts changedSince;
     std::set<std::string> drawingsHandedIn;
     std::set<std::string> decisions;

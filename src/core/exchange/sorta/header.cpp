@@ -2,7 +2,6 @@
 
 #include "core/coretext.h"
 #include "core/database/decisions.h"
-#include "core/database/erasedobjects.h"
 #include "core/database/gdatabase.h"
 #include "core/database/handedindrawing.h"
 #include "core/database/scalenames.h"
@@ -31,9 +30,8 @@ constexpr std::string_view addressesSection = "SŁOWNIK ULIC"_pl;
 constexpr std::string_view rightsSection = "KLASY";
 constexpr std::string_view deletedSection = "SKASOWANE";
 constexpr std::string_view identifiersSection = "IDENTYFIKATORY_OB";
-constexpr std::string_view erasedSection = "USUNIĘTE_OB"_pl;        // others pass over it
-constexpr std::string_view decisionsSection = "ROZSTRZYGNIĘCIA"_pl; // likewise
-constexpr std::string_view handedInSection = "PRZEKAZANA_REDAKCJA"; // likewise
+constexpr std::string_view decisionsSection = "ROZSTRZYGNIĘCIA"_pl;          // others pass over it
+constexpr std::string_view handedInSection = "PRZEKAZANA_REDAKCJA";          // likewise
 constexpr std::string_view changedSinceSection = "ZMIENIONE_PO_PRZEKAZANIU"; // likewise
 constexpr std::string_view objectsSection = "OBIEKTY";
 
@@ -136,7 +134,7 @@ void HeaderParser::Open(std::string_view section, std::size_t line)
     section_ = {};
     for (const std::string_view known :
          {optionsSection, configurationsSection, addressesSection, rightsSection, deletedSection, identifiersSection,
-          erasedSection, decisionsSection, handedInSection, changedSinceSection, objectsSection})
+          decisionsSection, handedInSection, changedSinceSection, objectsSection})
         if (qv::EqualNoCase(section, known))
             section_ = known;
     if (section_ == optionsSection)
@@ -185,8 +183,6 @@ void HeaderParser::TakeLine(std::string_view line, std::size_t number)
         header_.deleted.push_back(value.substr(0, qv::LongestIdentifier));
     else if (section_ == identifiersSection)
         header_.objectsOfSource.insert(line.substr(0, qv::LongestIdentifier));
-    else if (section_ == erasedSection)
-        header_.erasedInSource.push_back(line.substr(0, qv::LongestIdentifier));
     else if (section_ == decisionsSection)
         header_.decisions.emplace(line);
     else if (section_ == handedInSection)
@@ -297,16 +293,6 @@ std::string ConfigurationLines(const CGDatabase& database)
     return text;
 }
 
-// The centre never had them.
-std::string ErasedObjects(const CGDatabase& database, const qv::SortaHeaderOptions& options)
-{
-    const std::vector<std::string> erased =
-        options.isForCentre ? std::vector<std::string>() : qv::CollectErased(database);
-    std::string text = erased.empty() ? "" : OpenSection(erasedSection);
-    WriteLines(text, erased);
-    return text;
-}
-
 std::vector<std::string> LinesOfChangedParts(const CGDatabase& database)
 {
     std::vector<std::string> lines;
@@ -398,7 +384,7 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
     writer.Text(SortaKey::Ucs, job.ucs.GetName());
     if (!isExport) {
         writer.Text("Rekord", "A,B,C,D,E");
-        return text + ErasedObjects(database, options) + OpenSection(objectsSection);
+        return text + OpenSection(objectsSection);
     }
     writer.Text("Rodzaj", "ALLCFG");
     writer.Text("Rekord", "A,B,C,D,E,V,M");
@@ -428,5 +414,5 @@ std::string qv::MakeSortaHeader(const CGDatabase& database, const SortaHeaderOpt
         AddSection(text, handedInSection, CollectDrawingsHandedIn(database));
         AddSection(text, changedSinceSection, LinesOfChangedParts(database));
     }
-    return text + ErasedObjects(database, options) + OpenSection(objectsSection);
+    return text + OpenSection(objectsSection);
 }

@@ -54,7 +54,6 @@ struct SortaHeader
     bool hasRightsLines = false;
     std::vector<std::string_view> deleted;                // identifiers
     std::unordered_set<std::string_view> objectsOfSource; // likewise
-    std::vector<std::string_view> erasedInSource;         // likewise, for good
     std::set<std::string> decisions;                      // of the surveyor whose job it is
     std::set<std::string> drawingsHandedIn;               // likewise, of a whole job
     ChangedParts changedSince;                            // likewise

@@ -167,10 +167,9 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
 // Before the first window opens he knows how many may come.
 CQvError AnnounceMeetings(std::size_t count, qv::OperationHost& host)
 {
-    const std::string question =
-        qv::Format("Obiekty zmienione i w tej robocie, i w ośrodku: %i.\n"
-                   "Program zapyta, co zapisać.\nKontynuować?"_pl,
-                   count);
+    const std::string question = qv::Format("Obiekty zmienione i w tej robocie, i w ośrodku: %i.\n"
+                                            "Program zapyta, co zapisać.\nKontynuować?"_pl,
+                                            count);
     const bool goesOn = count < 2 || host.Ask(question, qv::Choices::YesNo, qv::Answer::Yes) == qv::Answer::Yes;
     return goesOn ? CQvError() : qv::StoppedByUser();
 }
@@ -306,7 +305,6 @@ JobData JobOfHeader(const SortaFile& file, int registerVersion)
     job.correctsStage = header.Number(qv::SortaKey::CorrectsStage, 0) != 0;
     job.lastDecision = header.Value(qv::SortaKey::LastDecision);
     job.centreSystem = header.Value(qv::SortaKey::CentreSystem);
-    job.erasedObjects.assign(header.erasedInSource.begin(), header.erasedInSource.end());
     job.drawingsHandedIn = header.drawingsHandedIn;
     job.changedSince = header.changedSince;
     job.decisions = header.decisions;
@@ -322,7 +320,16 @@ qv::ExchangeFormat FormatOf(qv::SortaKind kind)
 
 // --- Importing
 
-qv::ImportPolicy PolicyForImport(const SortaFile& file)
+// Its objects are those of the job, and the job has got an update since.
+bool IsOfOlderMap(const SortaFile& file, const JobData& job)
+{
+    JobData sent;
+    qv::TakeCentreData(sent, file.header);
+    return file.ComesFromJobOfCentre() && !job.serviceAddress.empty() && sent.lastUpdate < job.lastUpdate;
+}
+
+// `job` is as the file leaves it: one of another delivery has ended its updates.
+qv::ImportPolicy PolicyForImport(const SortaFile& file, const JobData& job)
 {
     // A sealed file of the whole job brings the rights of the centre with it.
     const bool hasOwnRights = file.isSealed && !file.header.Value(qv::SortaKey::ServiceAddress).empty() &&
@@ -331,8 +338,8 @@ qv::ImportPolicy PolicyForImport(const SortaFile& file)
                             .format = FormatOf(file.kind),
                             .addMode = {file.kind != qv::SortaKind::Pqv, true},
                             .checksRights = !hasOwnRights,
-                            .erasedInSource = file.header.erasedInSource,
-                            .givenUpInSource = file.header.decisions};
+                            .givenUpInSource = file.header.decisions,
+                            .isOfOlderMap = IsOfOlderMap(file, job)};
     if (file.isSealed)
         policy.objectsOfSource = file.header.objectsOfSource;
     return policy;
@@ -515,7 +522,7 @@ qv::Result<qv::ReadingReport> qv::ImportSorta(CGDatabase& database, const std::f
 
     CGDatabase::Transaction transaction(database);
     database.SetJob(std::move(job.value));
-    Outcome outcome = ReadInto(database, file, PolicyForImport(file), host, log);
+    Outcome outcome = ReadInto(database, file, PolicyForImport(file, database.GetJob()), host, log);
     if (outcome.error.IsError())
         return outcome.error.SetErrFileAndLine();
     SettleReceived(database, outcome);
