@@ -5,8 +5,8 @@
 
 namespace qv {
 
-// Only what the job lacks: whoever imports a colleague's file goes on where he was, with the streets that he got from
-// the centre. The place is one thing, since a sheet of another village would be wrong.
+// Only what the job lacks: whoever imports a colleague's file goes on where he was, and loses none of the places and
+// streets that he got from the centre. The place is one thing, since a sheet of another village would be wrong.
 JobData JobAfterImport(JobData own, const JobData& ofFile);
 
 } // namespace qv
