@@ -18,9 +18,11 @@ enum : int
     VerificationPassed = 1,
     VerificationFailed = 2,
     InVerification = 3,
-    ControlPassed = 4,
+    ControlFailed = 5,
     NothingHandedIn = 7
 };
+
+constexpr const char* filed = "filed.zip"; // the package that is being verified
 
 CQvError WriteSealed(const std::filesystem::path& path, const std::string& text)
 {
@@ -58,18 +60,19 @@ CQvError CentreJob::Store(const CentreMap& map) const
     return WriteSealed(folder_ / "mapa.pqv", map.JobText());
 }
 
-CQvError CentreJob::SetState(int state, const std::string& message) const
+CentreJob::State CentreJob::GetState() const
 {
-    // What follows an accepted stage is the next one.
     std::string text;
     static_cast<void>(qv::ReadWholeFile(folder_ / "state.json", text)); // there is none at first
-    const QJsonObject last = QJsonDocument::fromJson(QByteArray::fromStdString(text)).object();
-    const int before = last["state"_L1].toInt();
-    const bool isNext =
-        (before == VerificationPassed || before == ControlPassed) && state != before && state != ControlPassed;
+    const QJsonObject fields = QJsonDocument::fromJson(QByteArray::fromStdString(text)).object();
+    return {fields["stage"_L1].toInt(1), fields["state"_L1].toInt()};
+}
+
+CQvError CentreJob::SetState(const State& next, const std::string& message) const
+{
     QJsonObject fields{{u"code"_s, 0},
-                       {u"stage"_s, last["stage"_L1].toInt(1) + (isNext ? 1 : 0)},
-                       {u"state"_s, state},
+                       {u"stage"_s, next.stage},
+                       {u"state"_s, next.state},
                        {u"decided"_s, QString::fromStdString(CQvDateTime::GetCurrentDateTime())}};
     if (!message.empty())
         fields["message"_L1] = QString::fromStdString(message);
@@ -87,26 +90,66 @@ CQvError CentreJob::Issue(const std::filesystem::path& source, const std::string
     map.Bind(address, number);
     if (CQvError error = Store(map); error.IsError())
         return error;
-    return SetState(NothingHandedIn);
+    return SetState({1, NothingHandedIn});
 }
 
-CQvError CentreJob::Receive()
+CQvError CentreJob::Receive(const std::filesystem::path& package)
 {
-    return SetState(InVerification);
+    const State before = GetState();
+    if (before.state == InVerification)
+        return Failure("Another package is being verified.");
+    std::error_code error;
+    std::filesystem::copy_file(package, folder_ / filed, std::filesystem::copy_options::overwrite_existing, error);
+    if (error)
+        return Failure(error.message());
+    // What follows an accepted stage is the next one.
+    return SetState({before.stage + (before.state == VerificationPassed ? 1 : 0), InVerification});
 }
 
-CQvError CentreJob::Pass()
+CQvError CentreJob::Accept(InMap when)
 {
-    const CQvError error = SetState(VerificationPassed);
-    return error.IsError() ? error : qv::WriteWholeFile(folder_ / "passed", "");
+    const State before = GetState();
+    if (before.state != InVerification)
+        return Failure("No package is being verified.");
+    std::error_code error;
+    std::filesystem::rename(folder_ / filed, PlaceForLater(), error);
+    if (error)
+        return Failure(error.message());
+    if (when == InMap::Now)
+        if (CQvError failure = Enter(); failure.IsError())
+            return failure;
+    return SetState({before.stage, VerificationPassed});
+}
+
+std::filesystem::path CentreJob::PlaceForLater() const
+{
+    for (int i = 1;; ++i)
+        if (const auto place = folder_ / ("accepted" + std::to_string(i) + ".zip"); !std::filesystem::exists(place))
+            return place;
+}
+
+CQvError CentreJob::Enter()
+{
+    const std::filesystem::path end = PlaceForLater();
+    for (int i = 1;; ++i) {
+        const std::filesystem::path package = folder_ / ("accepted" + std::to_string(i) + ".zip");
+        if (package == end)
+            return {};
+        if (CQvError error = TakeIntoMap(package); error.IsError())
+            return error;
+        std::filesystem::remove(package);
+    }
 }
 
 CQvError CentreJob::Reject(const std::string& reason)
 {
-    return SetState(VerificationFailed, reason);
+    const State before = GetState();
+    std::error_code missing;
+    std::filesystem::remove(folder_ / filed, missing);
+    return SetState({before.stage, before.state == VerificationPassed ? ControlFailed : VerificationFailed}, reason);
 }
 
-CQvError CentreJob::Accept(const std::filesystem::path& package)
+CQvError CentreJob::TakeIntoMap(const std::filesystem::path& package) const
 {
     CentreMap map;
     if (CQvError error = Load(map); error.IsError())
@@ -128,10 +171,7 @@ CQvError CentreJob::Accept(const std::filesystem::path& package)
             return Failure("The package is damaged.");
         map.Accept(text);
     }
-    if (CQvError error = Store(map); error.IsError())
-        return error;
-    std::error_code ignored;
-    return SetState(std::filesystem::remove(folder_ / "passed", ignored) ? ControlPassed : VerificationPassed);
+    return Store(map);
 }
 
 CQvError CentreJob::Edit(const std::function<bool(CentreMap& map)>& edit)

@@ -18,10 +18,15 @@ public:
     // Any job saved as .pqv becomes the centre's map, bound to this number and address.
     CQvError Issue(const std::filesystem::path& source, const std::string& address, const std::string& number);
 
-    // The stages of a package: an official takes it, then answers.
-    CQvError Receive();
-    CQvError Pass(); // the first of two checks: the map gets the package only when it is accepted
-    CQvError Accept(const std::filesystem::path& package);
+    // One package is filed at a time, until it is answered.
+    CQvError Receive(const std::filesystem::path& package);
+    enum class InMap
+    {
+        Now,
+        Later // with Enter
+    };
+    CQvError Accept(InMap when = InMap::Now);
+    CQvError Enter(); // all that was accepted for later
     CQvError Reject(const std::string& reason);
 
     // For the centre's own edits.
@@ -38,7 +43,14 @@ public:
 private:
     CQvError Load(CentreMap& map) const;
     CQvError Store(const CentreMap& map) const;
-    CQvError SetState(int state, const std::string& message = {}) const;
+    CQvError TakeIntoMap(const std::filesystem::path& package) const;
+    std::filesystem::path PlaceForLater() const;
+    struct State
+    {
+        int stage = 1, state = 0;
+    };
+    State GetState() const;
+    CQvError SetState(const State& next, const std::string& message = {}) const;
 
     std::filesystem::path folder_;
 };

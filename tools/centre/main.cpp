@@ -2,10 +2,10 @@
 //
 //     centre FOLDER [serve [PORT]]                      answers until it is stopped
 //     centre FOLDER issue JOB FILE.pqv [PORT]           makes the centre's map, FOLDER/JOB/mapa.pqv, of a saved job
-//     centre FOLDER receive JOB                         the package is being verified
-//     centre FOLDER pass JOB                            the first of two checks; the map is as it was
-//     centre FOLDER accept JOB PACKAGE.zip              the last check; the map gets the package
-//     centre FOLDER reject JOB [REASON]
+//     centre FOLDER receive JOB PACKAGE.zip             files it; the next one must wait until this one is answered
+//     centre FOLDER accept JOB [later]                  the map gets the package, now or with "enter"
+//     centre FOLDER enter JOB
+//     centre FOLDER reject JOB [REASON]                 what was filed is gone; what was accepted stays
 //     centre FOLDER set JOB OBJECT FIELD VALUE          the centre's own edits
 //     centre FOLDER move JOB OBJECT NORTH EAST          by so many metres
 //     centre FOLDER delete JOB OBJECT
@@ -43,12 +43,12 @@ std::optional<CQvError> Act(const QString& action, CentreJob job, const QString&
     if (action == QLatin1String("issue") && !given.isEmpty())
         return job.Issue(given[0].toStdString(),
                          "http://127.0.0.1:" + given.value(1, QLatin1String(usualPort)).toStdString(), FromQt(number));
-    if (action == QLatin1String("receive"))
-        return job.Receive();
-    if (action == QLatin1String("pass"))
-        return job.Pass();
-    if (action == QLatin1String("accept") && !given.isEmpty())
-        return job.Accept(given[0].toStdString());
+    if (action == QLatin1String("receive") && !given.isEmpty())
+        return job.Receive(given[0].toStdString());
+    if (action == QLatin1String("accept"))
+        return job.Accept(given.value(0) == QLatin1String("later") ? CentreJob::InMap::Later : CentreJob::InMap::Now);
+    if (action == QLatin1String("enter"))
+        return job.Enter();
     if (action == QLatin1String("reject"))
         return job.Reject(given.value(0).toStdString());
     if (action == QLatin1String("set") && given.size() == 3)
@@ -79,10 +79,9 @@ int main(int count, char** arguments)
             return outcome->IsError() ? 1 : 0;
         }
     }
-    std::fputs("centre FOLDER [serve [PORT] | issue JOB FILE [PORT] | receive JOB | pass JOB |\n"
-               "               accept JOB PACKAGE | reject JOB [REASON] | set JOB OBJECT FIELD VALUE | move JOB OBJECT "
-               "NORTH EAST |\n"
-               "               delete JOB OBJECT]\n",
+    std::fputs("centre FOLDER [serve [PORT] | issue JOB FILE [PORT] | receive JOB PACKAGE | accept JOB [later] |\n"
+               "               enter JOB | reject JOB [REASON] | set JOB OBJECT FIELD VALUE |\n"
+               "               move JOB OBJECT NORTH EAST | delete JOB OBJECT]\n",
                stderr);
     return 2;
 }

@@ -44,7 +44,8 @@ protected:
                                {soon, soon});
         program.SetVersionChooser([this](qv::VersionMerge& merge, std::size_t) {
             ++merges;
-            for (std::size_t i = 0; i < merge.GetAttributes().size(); ++i)
+            const bool keepsOwn = merge.GetCurrent().ValueOf("_identifier") == disputed;
+            for (std::size_t i = 0; keepsOwn && i < merge.GetAttributes().size(); ++i)
                 merge.TakeAttribute(i, qv::Version::Current);
             // He may think for hours, and his work is safe meanwhile.
             hasCopy = std::filesystem::exists(folder / "Robota.az$");
@@ -176,20 +177,20 @@ protected:
             all += text + "\n--\n";
         return all;
     }
-    // Of another surveyor of the same job, who has numbered this object.
-    std::filesystem::path ColleaguesPackage(const std::string& identifier, const char* number)
+    // Exports, and takes the package to the centre.
+    void HandIn()
     {
-        qv::SilentHost host;
-        const std::filesystem::path job = folder / "Inny.pqf";
-        std::filesystem::copy_file(folder / "Robota.pqf", job);
-        const qv::OpenedJob opened = qv::OpenJobFile(
-            job, {}, [](const qv::CodeSetWish& wish) { return std::optional(wish); }, host);
-        CGDatabase& data = *opened.database;
-        MapObject object = *data.FindByIdentifier(identifier);
-        EXPECT_EQ(SetAttrValue(data, object, "_number", number), SetResult::Stored);
-        EXPECT_FALSE(qv::StoreChanged(data, std::move(object)).IsError());
-        const qv::PackageOptions options{.folder = folder, .name = "Inny", .time = CQvDateTime().SetCurrentDateTime()};
-        return qv::WriteCentrePackage(data, qv::CollectChangesForCentre(data).value.Joined(), options, host).value;
+        const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+        ASSERT_TRUE(Export()) << AllTold();
+        ASSERT_FALSE(office.Receive(package).IsError());
+        std::filesystem::remove(package);
+    }
+    std::set<std::string> NextPackage()
+    {
+        std::set<std::string> objects;
+        for (const OBJHANDLE object : qv::CollectChangesForCentre(Data()).value.Joined())
+            objects.emplace(Data().GetObjectByHandle(object)->ValueOf("_identifier"));
+        return objects;
     }
     void Edit(const std::function<bool(CentreMap&)>& edit) { ASSERT_FALSE(office.Edit(edit).IsError()); }
     bool IsCurrent() { return Update() && Told("Mapa aktualna"); }
@@ -200,6 +201,7 @@ protected:
     StandInCentre centre;
     CentreJob office;
     std::vector<std::string> told, sent;
+    std::string disputed; // where he keeps his own values
     int merges = 0;
     bool hasCopy = false;
     CTesseraApp program;
@@ -211,9 +213,8 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
 {
     ASSERT_TRUE(IsCurrent()) << AllTold();
     const std::vector<std::string> addresses = Addresses();
-    const std::string &moved = addresses[0], &numbered = addresses[1], &deleted = addresses[2],
-                      &disputed = addresses[3];
-    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+    const std::string &moved = addresses[0], &numbered = addresses[1], &deleted = addresses[2];
+    disputed = addresses[3];
     const double north = Get(moved).position.x;
 
     Move(moved);
@@ -223,45 +224,41 @@ TEST_F(Stages, OneIsAcceptedAndTheNextIsCorrected)
         return map.SetValue(moved, "_number", "77") && map.SetValue(numbered, "_number", "78") &&
                map.SetValue(disputed, "_number", "79") && map.Delete(deleted);
     });
-    ASSERT_TRUE(Export()) << AllTold();
-    EXPECT_EQ(merges, 1);
+    HandIn();
+    EXPECT_EQ(merges, 2);
     EXPECT_TRUE(hasCopy);
     EXPECT_EQ(Get(moved).position.x, north + 1);
     EXPECT_EQ(NumberOf(moved), "77");
     EXPECT_EQ(NumberOf(numbered), "78");
     EXPECT_FALSE(Data().FindByIdentifier(deleted));
-    ASSERT_FALSE(office.Receive().IsError());
     ASSERT_TRUE(Run(Command::UpdateMap, {"złożona do weryfikacji"})) << AllTold();
-    ASSERT_FALSE(office.Accept(package).IsError());
+    ASSERT_FALSE(office.Accept().IsError());
     ASSERT_TRUE(Update()) << AllTold();
     sent.clear();
     EXPECT_TRUE(IsCurrent()) << AllTold();
     EXPECT_THAT(sent, testing::IsEmpty()); // also what he has made
     EXPECT_EQ(Data().CountChangedObjects(), 0U);
 
-    std::filesystem::remove(package);
     Move(moved);
     Number(added, "5");
     Number(disputed, "10");
-    ASSERT_TRUE(Export()) << AllTold();
+    HandIn();
     ASSERT_FALSE(office.Reject("Brak szkicu nr 4").IsError());
     Edit([&](CentreMap& map) {
         return map.SetValue(moved, "_number", "80") && map.SetValue(disputed, "_number", "81");
     });
-    std::filesystem::remove(package);
-    ASSERT_TRUE(Run(Command::UpdateMap, {"Gotowe! (wczytano", "Mapa aktualna"})) << AllTold();
+    ASSERT_TRUE(Update()) << AllTold();
     EXPECT_TRUE(Told("Brak szkicu nr 4"));
     Number(added, "6");
-    ASSERT_TRUE(Export()) << AllTold();
-    EXPECT_FALSE(Told("negatywnie")); // once is enough
-    ASSERT_FALSE(office.Accept(package).IsError());
+    HandIn();
+    ASSERT_FALSE(office.Accept().IsError());
     ASSERT_TRUE(Update()) << AllTold();
     EXPECT_TRUE(IsCurrent()) << AllTold();
     EXPECT_EQ(Get(moved).position.x, north + 2);
     EXPECT_EQ(NumberOf(moved), "80");
     EXPECT_EQ(NumberOf(added), "6");
     EXPECT_EQ(NumberOf(disputed), "10");
-    EXPECT_EQ(merges, 2);
+    EXPECT_EQ(merges, 3);
     EXPECT_EQ(Data().CountChangedObjects(), 0U);
 }
 
@@ -272,9 +269,8 @@ TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
     const auto [ofCentre, ofSurveyor] = DivideParcel();
     const double north = Get(ofCentre).position.x, ownNorth = Get(ofSurveyor).position.x;
     Move(ofSurveyor, 0.005);
-    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
     Edit([&](CentreMap& map) { return map.MovePoint(ofCentre, 0.004, 0); });
-    ASSERT_TRUE(Export()) << AllTold();
+    HandIn();
     EXPECT_NEAR(Get(ofCentre).position.x, north + 0.004, 1e-6);
     ASSERT_FALSE(office.Reject("Brak szkicu").IsError());
     Edit([&](CentreMap& map) { return map.SetValue(ofSurveyor, "_number", "778"); });
@@ -285,9 +281,8 @@ TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
     ASSERT_FALSE(program.Document().OpenJob(folder / "Robota.pqf").IsError());
     EXPECT_TRUE(Data().GetJob().correctsStage);
     Move(ofSurveyor, 0.003);
-    std::filesystem::remove(package);
-    ASSERT_TRUE(Export()) << AllTold();
-    ASSERT_FALSE(office.Accept(package).IsError());
+    HandIn();
+    ASSERT_FALSE(office.Accept().IsError());
     ASSERT_TRUE(Update()) << AllTold();
     EXPECT_TRUE(IsCurrent()) << AllTold();
     EXPECT_EQ(merges, 0);
@@ -296,79 +291,36 @@ TEST_F(Stages, ADividedParcelIsCorrectedTheNextDay)
     EXPECT_EQ(NumberOf(ofSurveyor), "778");
 }
 
-// Both checks take days, and the map gets the stage only after the second one.
-TEST_F(Stages, OneIsOnItsWayBetweenTwoChecks)
+// It goes out once, and he works on.
+TEST_F(Stages, OneIsAcceptedDaysBeforeTheMapHasIt)
 {
     const std::vector<std::string> addresses = Addresses();
-    const std::string &numbered = addresses[0], &ofCentre = addresses[1];
-    const std::filesystem::path package = folder / "Robota_DoOsr.zip";
+    const std::string &numbered = addresses[0], &removed = addresses[1], &next = addresses[2], &ofCentre = addresses[3];
     Number(numbered, "9");
+    ASSERT_FALSE(qv::TakeOut(Data(), Get(removed).handle, qv::Removal::Remove).IsError());
     const std::string added = Add(numbered);
-    ASSERT_TRUE(Export()) << AllTold();
-    ASSERT_FALSE(office.Pass().IsError());
-    const char *awaited = "nie zawiera jeszcze zmian oddanych obiektów (2)", *untaken = "których zmian nie ma";
-    for (const char* number : {"71", "72"}) {
-        Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", number); });
-        ASSERT_TRUE(Update()) << AllTold();
-        EXPECT_TRUE(Told(awaited)) << AllTold();
-        EXPECT_FALSE(Told(untaken)) << AllTold();
-        EXPECT_EQ(NumberOf(ofCentre), number);
-    }
-    ASSERT_FALSE(office.Accept(package).IsError());
+    HandIn();
+    ASSERT_FALSE(office.Accept(CentreJob::InMap::Later).IsError());
+    ASSERT_TRUE(IsCurrent()) << AllTold();
+    EXPECT_THAT(NextPackage(), testing::IsEmpty());
+
+    Number(next, "8");
+    const std::set<std::string> later = {next, Add(next)};
+    Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", "71"); });
+    ASSERT_TRUE(Update()) << AllTold();
+    EXPECT_EQ(NumberOf(ofCentre), "71");
+    EXPECT_EQ(NumberOf(numbered), "9");
+    EXPECT_FALSE(Get(removed).active);
+    EXPECT_TRUE(Data().FindByIdentifier(added));
+    EXPECT_EQ(NextPackage(), later);
+
+    ASSERT_FALSE(office.Enter().IsError());
     Edit([&](CentreMap& map) { return map.SetValue(numbered, "_number", "10"); });
     ASSERT_TRUE(Update()) << AllTold();
-    EXPECT_FALSE(Told(awaited) || Told(untaken)) << AllTold();
-    EXPECT_TRUE(IsCurrent()) << AllTold();
     EXPECT_EQ(NumberOf(numbered), "10");
-    EXPECT_EQ(merges, 0);
-    EXPECT_EQ(Data().CountChangedObjects(), 0U);
-    EXPECT_TRUE(qv::CollectChangesForCentre(Data()).IsError()); // nothing is left to hand in
-}
-
-// The centre tells both only that the job's stage is accepted.
-TEST_F(Stages, OfTwoSurveyorsWhoHandInOnlyOneIsAccepted)
-{
-    const std::vector<std::string> addresses = Addresses();
-    const std::string &numbered = addresses[0], &removed = addresses[1], &ofColleague = addresses[2],
-                      &ofCentre = addresses[3];
-    const auto tied = std::ranges::find_if(addresses.begin() + 4, addresses.end(),
-                                           [&](const std::string& one) { return !Get(one).Parts().relations.empty(); });
-    ASSERT_NE(tied, addresses.end());
-    const std::filesystem::path package = folder / "Robota_DoOsr.zip", other = ColleaguesPackage(ofColleague, "71");
-    Number(numbered, "9");
-    const std::string added = Add(numbered);
-    ASSERT_FALSE(qv::TakeOut(Data(), Get(removed).handle, qv::Removal::Remove).IsError());
-    MapObject untied = Get(*tied);
-    untied.EditParts().relations.clear();
-    ASSERT_FALSE(qv::StoreChanged(Data(), std::move(untied)).IsError());
-    ASSERT_TRUE(Export()) << AllTold();
-    std::filesystem::remove(package);
-
-    ASSERT_FALSE(office.Pass().IsError());
-    ASSERT_FALSE(office.Accept(other).IsError());
-    Edit([&](CentreMap& map) { return map.SetValue(ofCentre, "_number", "72"); });
-    ASSERT_TRUE(Update()) << AllTold();
-    EXPECT_TRUE(Told("nie zawiera jeszcze zmian oddanych obiektów")) << AllTold();
-    EXPECT_EQ(NumberOf(ofColleague), "71");
-    EXPECT_EQ(NumberOf(ofCentre), "72");
-    const auto expectOwnWork = [&] {
-        EXPECT_EQ(NumberOf(numbered), "9");
-        EXPECT_TRUE(Data().FindByIdentifier(added));
-        EXPECT_TRUE(Get(*tied).Parts().relations.empty());
-    };
-    expectOwnWork();
-    EXPECT_FALSE(Get(removed).active);
-    ASSERT_TRUE(IsCurrent()) << AllTold();
-
-    ASSERT_TRUE(Export()) << AllTold();
-    ASSERT_FALSE(office.Receive().IsError());
-    ASSERT_TRUE(Run(Command::UpdateMap, {"złożona do weryfikacji"})) << AllTold();
-    ASSERT_FALSE(office.Accept(package).IsError());
-    ASSERT_TRUE(Update()) << AllTold();
-    EXPECT_FALSE(Told("których zmian nie ma w bazie ośrodka")) << AllTold();
-    ASSERT_TRUE(IsCurrent()) << AllTold();
-    expectOwnWork();
     EXPECT_FALSE(Data().FindByIdentifier(removed));
+    EXPECT_TRUE(Data().FindByIdentifier(added));
+    EXPECT_EQ(NextPackage(), later);
     EXPECT_EQ(merges, 0);
-    EXPECT_FALSE(qv::CollectChangesForCentre(Data()).value.objects.size());
+    EXPECT_TRUE(IsCurrent()) << AllTold();
 }
