@@ -49,12 +49,11 @@ qv::StateReaction qv::ReactToState(const CentreState& known, const CentreState& 
         IsRejected(reported) && !reported.decision.empty() && reported.decision != known.decision;
     const bool isNew = isOtherState || isRejectedAgain;
     StateReaction reaction;
-    reaction.isNews = isNew;
     reaction.endsCorrection = !IsRejected(reported);
     if (known.state == JobState::Unknown)
         return reaction;
     const int state = reported.state;
-    if (HasPassed(state))
+    if (state == JobState::VerificationPassed || state == JobState::ControlPassed)
         reaction.isAccepted = reaction.endsSubmission = isNew;
     else if (state == JobState::VerificationFailed || state == JobState::ControlFailed) {
         reaction.asksForCorrection = true;

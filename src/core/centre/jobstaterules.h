@@ -29,7 +29,6 @@ CentreState LastState(const JobData& job);
 // What a report of the centre leads to, in the order of the fields.
 struct StateReaction
 {
-    bool isNews = false;
     bool isAccepted = false;        // all that was handed in
     bool asksForCorrection = false; // the user says whether the stage is corrected now
     bool endsSubmission = false;    // the centre has the export, or has answered it

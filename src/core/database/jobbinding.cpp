@@ -42,11 +42,6 @@ bool IsRejected(const JobData& job)
     return IsRejected(job.stage, job.state);
 }
 
-bool HasPassed(int state)
-{
-    return state == JobState::VerificationPassed || state == JobState::ControlPassed;
-}
-
 CQvError CheckSystemOfCentre(const JobData& job)
 {
     if (!IsBoundToJob(job) || job.centreSystem.empty())

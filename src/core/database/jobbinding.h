@@ -31,8 +31,6 @@ bool IsBoundToJob(const JobData& job);
 // The centre found faults in the last stage, which the surveyor now corrects.
 bool IsRejected(int stage, int state);
 bool IsRejected(const JobData& job);
-// The stage has passed a check, whichever of the two that was. Whose work that says something of the map tells.
-bool HasPassed(int state);
 // The job was carried into another coordinate system: what it has must not get onto the centre's map, nor the other
 // way.
 CQvError CheckSystemOfCentre(const JobData& job);

@@ -60,7 +60,7 @@ qv::CentreExchange::CentreExchange(Workplace& place, std::unique_ptr<CentreServi
     free_.setInterval(betweenLooks);
     free_.callOnTimeout(this, &CentreExchange::TryPostponed);
     // What the program asks by itself gives way.
-    const auto isFree = [this] { return !wait_ && !question_; };
+    const auto isFree = [this] { return !wait_ && !question_ && !(update_ && reason_ == Reason::Asked); };
     place.Commands().SetHandler(Command::UpdateMap,
                                 {[this] { BeginUpdate(); }, [=, this] { return IsBoundToJob(Job()) && isFree(); }});
     place.Commands().SetHandler(Command::ExportForCentre,
@@ -143,12 +143,6 @@ void qv::CentreExchange::EndWait()
     place_.Commands().StatesMayHaveChanged();
 }
 
-void qv::CentreExchange::ShowStep(const std::string& step)
-{
-    if (wait_)
-        wait_->ShowStep(step);
-}
-
 // --- In the background
 
 // Saving uses the file, too: an update that runs or has run goes on as it was.
@@ -190,7 +184,6 @@ void qv::CentreExchange::BeginUpdate()
         QvMessageBox(elsewhere.GetMessage(), {.icon = QvIcon::Information});
         return;
     }
-    BeginWait();
     RunInBackground(MapUpdate::Way::Whole, Reason::Asked);
 }
 
@@ -205,14 +198,10 @@ void qv::CentreExchange::InformViewer(QObject* viewer)
 
 void qv::CentreExchange::RunInBackground(MapUpdate::Way way, Reason reason)
 {
+    reason_ = reason;
     place_.Frame().SetActivity(Activity());
     MapUpdate::Listener listener;
-    const auto remark = std::make_shared<std::string>();
-    listener.stateKnown = [this, remark](const StateAnswer& answer) {
-        *remark = answer.message;
-        WhenFree([=, this] { TakeState(answer, true); });
-    };
-    listener.stepBegun = [this](const std::string& step) { ShowStep(step); };
+    listener.stateKnown = [this](const StateAnswer& answer) { WhenFree([=, this] { TakeState(answer, true); }); };
     listener.ended = [=, this](const MapUpdateOutcome& outcome) {
         const MapUpdateOutcome kept = outcome;
         update_.reset();
@@ -221,7 +210,7 @@ void qv::CentreExchange::RunInBackground(MapUpdate::Way way, Reason reason)
         if (kept.kind == MapUpdateOutcome::Kind::Offline && reason == Reason::JobOpened)
             return;
         if (reason == Reason::Viewed)
-            WhenFree([=, this] { ShowRemark(kept, *remark); });
+            WhenFree([=, this] { ShowRemark(kept); });
         else if (kept.kind == MapUpdateOutcome::Kind::Delivered)
             OfferChanges(kept, false);
         else
@@ -230,6 +219,7 @@ void qv::CentreExchange::RunInBackground(MapUpdate::Way way, Reason reason)
     update_ = std::make_unique<MapUpdate>(*service_, PrepareMapUpdate(place_.Database(), place_.Document().GetPath()),
                                           way, std::move(listener), pace_);
     update_->Start();
+    place_.Commands().StatesMayHaveChanged();
 }
 
 void qv::CentreExchange::WhenFree(std::function<void()> then)
@@ -273,13 +263,13 @@ void qv::CentreExchange::ShowOutcome(const MapUpdateOutcome& outcome)
     }
 }
 
-void qv::CentreExchange::ShowRemark(const MapUpdateOutcome& outcome, const std::string& remarkOfCentre)
+void qv::CentreExchange::ShowRemark(const MapUpdateOutcome& outcome)
 {
     const bool isKnown = outcome.kind == MapUpdateOutcome::Kind::StateOnly;
     emit place_.centreAnswered(ToQt(!isKnown ? outcome.error.GetMessage()
                                     : Job().state == JobState::Unknown
                                         ? UnknownJobMessage(Job().jobIdentifier, Office())
-                                        : remarkOfCentre));
+                                        : std::string()));
 }
 
 // Running commands stand on the map as it is.
@@ -303,12 +293,9 @@ void qv::CentreExchange::TakeState(const StateAnswer& answer, bool tellsLateDeli
 {
     const StateReaction reaction =
         ReactToState(LastState(Job()), answer.state, Job().lastSubmission, CQvDateTime().SetCurrentDateTime());
-    const bool asks = reaction.asksForCorrection && reaction.isNews;
-    const bool corrects = asks && QvAskYesNo(CorrectionQuestionWithReason(answer), QvButton::Yes);
+    const bool corrects = reaction.asksForCorrection && QvAskYesNo(CorrectionQuestionWithReason(answer), QvButton::Yes);
     ApplyState(place_.Database(), answer.state, reaction, corrects);
     place_.Commands().StatesMayHaveChanged();
-    if (reaction.isNews && !asks && !answer.message.empty())
-        QvMessageBox(answer.message, {.icon = QvIcon::Information});
     if (reaction.isUndelivered && tellsLateDelivery)
         QvMessageBox(LateDeliveryMessage(Office()), {.icon = QvIcon::Information});
 }

@@ -32,10 +32,9 @@ private:
     bool IsMapAtRest();       // or tells that it is not
     int OtherCommands() const;
 
-    // --- While the surveyor waits
+    // --- While an export waits
     void BeginWait(); // giving up ends whatever is asked
     void EndWait();
-    void ShowStep(const std::string& step);
 
     // --- In the background
     void JobOpened();
@@ -49,7 +48,7 @@ private:
     };
     void RunInBackground(MapUpdate::Way way, Reason reason);
     void ShowOutcome(const MapUpdateOutcome& outcome);
-    void ShowRemark(const MapUpdateOutcome& outcome, const std::string& remarkOfCentre);
+    void ShowRemark(const MapUpdateOutcome& outcome);
     void OfferChanges(const MapUpdateOutcome& outcome, bool isForExport);
     // Once no command, question or long work is in the way; never when the job is another one by then.
     void WhenFree(std::function<void()> then);
@@ -75,6 +74,7 @@ private:
     std::unique_ptr<CentreService> service_;
     const MapUpdatePace pace_;
     std::unique_ptr<MapUpdate> update_;
+    Reason reason_ = Reason::JobOpened; // of the last one
     std::vector<std::function<void()>> postponed_;
     QTimer free_;
     QPointer<CCheckValidityOfDataDlg> commandsInTheWay_;

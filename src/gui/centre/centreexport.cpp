@@ -5,6 +5,7 @@
 #include "core/register/offices.h"
 #include "gui/centre/centreexchange.h"
 #include "gui/centre/export2modgikdlg.h"
+#include "gui/centre/waitforcentre.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
@@ -45,7 +46,10 @@ qv::MapQuestion<qv::MapUpdateOutcome> qv::CentreExchange::LookForChanges()
         question_ = wait;
         MapUpdate::Listener listener;
         listener.stateKnown = [](const StateAnswer&) {};
-        listener.stepBegun = [this](const std::string& step) { ShowStep(step); };
+        listener.stepBegun = [this](const std::string& step) {
+            if (wait_)
+                wait_->ShowStep(step);
+        };
         listener.ended = [this, asked = std::weak_ptr(wait)](const MapUpdateOutcome& outcome) {
             const auto wait = asked.lock();
             if (!wait || !wait->Given())

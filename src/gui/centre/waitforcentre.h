@@ -1,4 +1,4 @@
-// Shown while the surveyor waits for the centre. He may go on working, open another job, or give the question up.
+// Shown while an export waits for the centre. He may go on working, open another job, or give the question up.
 #pragma once
 
 #include "gui/shell/gdialog.h"

@@ -11,8 +11,9 @@ std::string Told(const qv::StateReaction& reaction)
 {
     std::string text;
     for (const auto& [holds, word] :
-         {std::pair(reaction.asksForCorrection, "asks"), std::pair(reaction.endsSubmission, "answered"),
-          std::pair(reaction.isUndelivered, "late"), std::pair(reaction.endsCorrection, "corrected")})
+         {std::pair(reaction.isAccepted, "accepted"), std::pair(reaction.asksForCorrection, "asks"),
+          std::pair(reaction.endsSubmission, "answered"), std::pair(reaction.isUndelivered, "late"),
+          std::pair(reaction.endsCorrection, "corrected")})
         if (holds)
             text += (text.empty() ? "" : " ") + std::string(word);
     return text;
@@ -29,15 +30,15 @@ TEST(JobStateRules, ReactToEveryStateOnce)
         CQvDateTime submission;
         const char* reaction;
     } cases[] = {
-        {{-1, 0}, {2, 1}, old, "corrected"},           // the first report
-        {{1, 3}, {1, 1}, fresh, "answered corrected"}, // its map tells what that means
+        {{-1, 0}, {2, 1}, old, "corrected"}, // the first report
+        {{1, 3}, {1, 1}, fresh, "accepted answered corrected"},
         {{1, 1}, {1, 1}, none, "corrected"},
-        {{1, 1}, {2, 1}, none, "answered corrected"},
-        {{1, 1}, {1, 4}, none, "answered corrected"},
+        {{1, 1}, {2, 1}, none, "accepted answered corrected"},
+        {{1, 1}, {1, 4}, none, "accepted answered corrected"},
         {{1, 3}, {1, 2}, none, "asks answered"},
         {{1, 2}, {1, 2}, fresh, "asks"}, // again, until it is corrected
         {{1, 2}, {-1, 2}, none, "asks answered corrected"},
-        {{1, 6}, {1, 4}, old, "answered corrected"}, // the whole control
+        {{1, 6}, {1, 4}, old, "accepted answered corrected"}, // the whole control
         {{1, 6}, {1, 5}, old, "asks answered"},
         {{1, 1}, {2, 2}, none, "asks answered"}, // another stage
         {{1, 7}, {1, 6}, old, "answered corrected"},

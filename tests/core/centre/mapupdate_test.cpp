@@ -121,32 +121,6 @@ TEST_F(Update, WaitsForTheChangesAndUnpacksThem)
     EXPECT_EQ(Run().changes, folder / "Zmiany (2).PQV"); // never over a file of the surveyor's
 }
 
-// Only what was asked for afterwards shows what the centre took.
-TEST_F(Update, AsksAnewWhenTheCentreHasAcceptedAStage)
-{
-    job.state = {1, 7};
-    Pack("Zmiany.pqv");
-    const auto leaveRequest = [&] { // the program ends before the answer
-        centre.asked.clear();
-        centre.requestCode = CentreCode::Done;
-        centre.fetchCodes = {17};
-        EXPECT_EQ(Run().kind, Kind::Failed);
-        EXPECT_TRUE(HasToken());
-        centre.asked.clear();
-        centre.fetchCodes = {CentreCode::Done};
-    };
-    leaveRequest();
-    EXPECT_EQ(Run().kind, Kind::Delivered);
-    EXPECT_THAT(centre.asked, ElementsAre("state", "file zadanie 7"));
-    for (const int state : {1, 4}) {
-        centre.state = {1, 7};
-        leaveRequest();
-        centre.state = {1, state};
-        EXPECT_EQ(Run().kind, Kind::Delivered);
-        EXPECT_THAT(centre.asked, ElementsAre("state", "changes", "file zadanie 7"));
-    }
-}
-
 // They would pile up beside the job.
 TEST_F(Update, ReplacesTheLastOneOfItsJob)
 {

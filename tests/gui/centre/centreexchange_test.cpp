@@ -172,14 +172,11 @@ TEST_F(Centre, TakesThePackageAndAnswersIt)
     Run(Command::ExportForCentre); // again within twelve hours
     ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Wymagane jest 12 godzin"); }));
 
-    // A stage has passed one check or both, but nothing of it is in the map: it is on its way, or was somebody else's.
-    for (const int state : {1, 4}) {
-        boxes.texts.clear();
-        Put("state.json", R"({"code":0,"stage":1,"state":)" + std::to_string(state) + "}");
-        Run(Command::UpdateMap);
-        ASSERT_TRUE(QTest::qWaitFor([&] { return Told("nie zawiera jeszcze zmian oddanych obiektów (1)"); })) << state;
-        EXPECT_TRUE(flags().Has(ObjectFlag::ChangedExported));
-    }
+    Put("state.json", R"({"code":0,"stage":1,"state":1,"message":"Przyjęto"})");
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return Told("Mapa aktualna"); }));
+    EXPECT_EQ(flags() & (AnyChange | qv::AnyExportedChange | ObjectFlag::Accepted), ObjectFlags(ObjectFlag::Accepted));
+    EXPECT_FALSE(Told("Przyjęto")); // the state says it
 }
 
 TEST_F(Centre, RejectsAStageAndTakesItAgain)
@@ -204,7 +201,7 @@ TEST_F(Centre, RejectsAStageAndTakesItAgain)
                                     [](const std::string& text) {
                                         return text.find("Weryfikacja została zakończona negatywnie") != text.npos;
                                     }),
-              1);
+              2); // at each look at the state
 }
 
 TEST_F(Centre, IsForgottenWithItsJob)
@@ -224,14 +221,22 @@ TEST_F(Centre, MayHangWithoutHoldingTheSurveyor)
     JobData job = program.Database().GetJob();
     job.serviceAddress = "http://127.0.0.1:" + std::to_string(silent.serverPort());
     program.Database().SetJob(job);
-    for (const Command command : {Command::UpdateMap, Command::ExportForCentre}) {
-        Run(command);
-        const QPointer wait = program.Frame().findChild<QDialog*>(u"waitForCentre"_s);
-        ASSERT_TRUE(wait);
-        EXPECT_TRUE(program.Commands().GetAction(Command::OpenJob)->isEnabled());
-        wait->reject();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return !wait && program.Running().Running() == 0; }));
-    }
+    const auto findWait = [&] { return program.Frame().findChild<QDialog*>(u"waitForCentre"_s); };
+    const auto isEnabled = [&](Command command) { return program.Commands().GetAction(command)->isEnabled(); };
+    Run(Command::ExportForCentre);
+    const QPointer wait = findWait();
+    ASSERT_TRUE(wait);
+    EXPECT_TRUE(isEnabled(Command::OpenJob));
+    wait->reject();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !wait && program.Running().Running() == 0; }));
+
+    Run(Command::UpdateMap);
+    EXPECT_FALSE(findWait());
+    EXPECT_THAT(program.Frame().windowTitle().toStdString(), HasSubstr("Sprawdzanie aktualności"));
+    EXPECT_EQ(program.Running().Running(), 0);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return !isEnabled(Command::UpdateMap); }));
+    program.Document().NewJob();
+    EXPECT_THAT(program.Frame().windowTitle().toStdString(), testing::Not(HasSubstr("Sprawdzanie aktualności")));
     EXPECT_THAT(boxes.texts, testing::IsEmpty());
 }
 
@@ -245,6 +250,7 @@ TEST_F(Centre, TellsItsStateToTheWindowThatShowsIt)
     Run(Command::MapInfo);
     EXPECT_TRUE(QTest::qWaitFor([&] { return shown("state") == u"złożona do kontroli"_s; }));
     EXPECT_EQ(shown("stage"), u"2"_s);
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
 }
 
 // Once by mistake must not be for ever.
