@@ -168,7 +168,7 @@ void TellOfWorkTakenBack(qv::ImportRun& run, const MapObject& current, const Map
     // An older version has much that the surveyor has changed since, and so has the one that he went on from.
     if (qv::CompareDates(received, current) <= 0 && !qv::HasSameData(run.database, *original, received))
         return;
-    run.Tell("Inny wykonawca nie ma zmian danych wprowadzonych w tej robocie, pozostawiono je"_pl, current);
+    run.Tell("Inny wykonawca nie ma zmian danych, które ma ta robota, pozostawiono je"_pl, current);
 }
 
 // The same file must neither ask again nor bring what he has declined, and the next one brings only what is new in it.
