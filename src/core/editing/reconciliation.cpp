@@ -256,7 +256,13 @@ bool qv::HasSameData(const CGDatabase& database, const MapObject& a, const MapOb
 static qv::Proposal DecideWithoutCommon(const CGDatabase& database, const qv::VersionMerge& merge,
                                         const qv::MeetingRule& rule)
 {
-    const auto isHis = [&](std::string_view part) { return IsYounger(database, merge.GetCurrent(), part, rule); };
+    const MapObject& current = merge.GetCurrent();
+    const auto dateOf = [](const MapObject& object) { return object.ValueOf(SystemField::ModificationDate); };
+    // The centre can have it only from another copy of this job: then dates tell which version is the younger one.
+    const bool isOfOtherCopy =
+        rule.standing == qv::Standing::New && !current.flags.HasAny(qv::AnyExportedChange | ObjectFlag::Accepted);
+    const bool isYounger = !isOfOtherCopy || dateOf(current) >= dateOf(merge.GetReceived());
+    const auto isHis = [&](std::string_view part) { return isYounger && IsYounger(database, current, part, rule); };
     const auto sideOf = [&](std::string_view part) { return isHis(part) ? Version::Current : Version::Received; };
     qv::Proposal proposal{
         .code = sideOf(SystemField::Code), .shape = sideOf(ShapePart), .isAsked = merge.HasDifferences()};
@@ -376,8 +382,7 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     if (theirs.isOlder && (isRemoval || (original && HasSameData(database, *original, current))))
         return {};
     // What he handed in has come back from the centre.
-    if (theirs.isOfOlderMap && !received.flags.HasAny(AnyChange) && HasDataAsHandedIn(database, received, current) &&
-        HasSameDrawing(received, current))
+    if (theirs.isOfOlderMap && !received.flags.HasAny(AnyChange) && IsAsHandedIn(database, received, current))
         return {};
     VersionMerge merge(database, stored, received); // holds the points that its result needs
     merge.JoinUnknownValues(theirs.before, theirs.isOlder ? Version::Current : Version::Received);
@@ -396,6 +401,11 @@ CQvError qv::JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion 
     for (const std::string_view field : {SystemField::Counter, SystemField::VersionNumber})
         static_cast<void>(SetAttrValue(database, result, field, current.ValueOf(field)));
     return store(std::move(result));
+}
+
+bool qv::IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received)
+{
+    return HasDataAsHandedIn(database, current, received) && HasSameDrawing(current, received);
 }
 
 void qv::MarkWhatDiffers(CGDatabase& database, OBJHANDLE object)

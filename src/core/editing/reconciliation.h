@@ -56,6 +56,9 @@ bool HasOwnWork(const MapObject& stored);
 // Code, shape, values and reasons for having none; labels and relations don't count.
 bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0);
 
+// The centre sends back what it was handed, in whole centimetres.
+bool IsAsHandedIn(const CGDatabase& database, const MapObject& current, const MapObject& received);
+
 // Against the original version, when that is what the centre has.
 void MarkWhatDiffers(CGDatabase& database, OBJHANDLE object);
 // The same after somebody else changed the object: the centre has not answered meanwhile.

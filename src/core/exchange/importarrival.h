@@ -20,7 +20,10 @@ enum class Taken : std::uint8_t
     Theirs,      // what the file says, together with what only the surveyor has changed
     Ours,        // as before: the file has nothing that is new to the job
     OursIsNewer, // as before: the file has an older version
-    ChosenAgain  // from the centre: he had handed in his own, and was asked
+    // --- From the centre
+    AsHandedIn, // it gave back what it got
+    Chosen,     // both changed the object, and the surveyor was asked
+    ChosenAgain // likewise, after he had handed in his own
 };
 
 // Whose ties meet those of the job when all objects are there.

@@ -48,6 +48,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
         return refused.SetErrFileAndLine();
     const MapObject& beforeChanges = run_.BeforeChanges(stored);
     TakeReasons(run_.database, imported, beforeChanges);
+    const bool isAsHandedIn = IsAsHandedIn(run_.database, stored, imported.object);
     TellOfRemoval(run_, stored, imported.object);
     meetings_.number += HasOwnWork(stored);
     const MapObject current = stored;
@@ -66,7 +67,10 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     ++run_.report.loaded;
     arrival.object = there.value;
     arrival.isOfCentre = true;
-    arrival.taken = isAsked && IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Theirs;
+    if (isAsked)
+        arrival.taken = IsUnanswered(current.flags) ? Taken::ChosenAgain : Taken::Chosen;
+    else
+        arrival.taken = isAsHandedIn ? Taken::AsHandedIn : Taken::Theirs;
     arrival.tiedBy = TiedBy::Centre;
     arrival.ties = std::move(imported.relations);
     if (isAsked) {

@@ -218,7 +218,7 @@ TEST_F(CentrePackage, ThatIsDeliveredLateIsStillTheStage)
 
     MarkAfter(database, points[1], qv::StageEvent::TakenOut);
     EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
-    database.AcceptExported({{points[0]}});
+    database.AcceptExported();
     report({2, 7}, "2026-12-05 08:00:00");
     const auto next = qv::CollectChangesForCentre(database);
     EXPECT_THAT(next.value.objects, testing::Contains(points[1])); // waited for the next stage
@@ -237,6 +237,12 @@ TEST_F(CentrePackage, OfACorrectedStageEndsTheCorrection)
     const OBJHANDLE next = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700200, 6500200}));
     EXPECT_FALSE(database.GetLiveObject(next)->flags.HasAny(qv::AnyExportedChange));
     EXPECT_TRUE(database.GetObjectRights(*database.GetLiveObject(next)).Has(CodeRight::Erase));
+    // He was asked again before the package was registered, and said yes.
+    database.SetExportState(true);
+    const OBJHANDLE drawn = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700300, 6500200}));
+    const qv::CentreState accepted{1, JobState::VerificationPassed};
+    ApplyState(database, accepted, ReactToState({1, JobState::VerificationFailed}, accepted, time, time), false);
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(next, drawn));
 }
 
 TEST_F(CentrePackage, IsPrecededByAListOfWhatTheCentreKnows)
@@ -292,18 +298,22 @@ TEST_F(CentrePackage, OfACorrectedStageHoldsTheChangedPointsUnderItsLines)
 }
 
 // The centre checks twice: the files first, then the work.
-TEST_F(CentrePackage, IsCorrectedWholeWhenOnlyTheFirstOfTwoChecksWasPassed)
+TEST_F(CentrePackage, HoldsOnlyWhatIsCorrectedWhenTheFirstOfTwoChecksWasPassed)
 {
-    ASSERT_FALSE(database.MovePoint(points[0], {5700010, 6500010}).IsError());
-    database.SetObjectFlags(points[0], ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    JobData job = database.GetJob();
-    std::tie(job.stage, job.state) = std::pair(1, int(JobState::InControl));
-    database.SetJob(job);
-    for (const int state : {4, int(JobState::InVerification), int(JobState::VerificationFailed)}) {
+    const auto report = [&](int state) {
         const qv::CentreState known{1, database.GetJob().state}, reported{1, state};
         ApplyState(database, reported, ReactToState(known, reported, {}, time), true);
+    };
+    report(JobState::InVerification);
+    for (const OBJHANDLE point : {points[0], points[1]}) {
+        ASSERT_FALSE(database.MovePoint(point, {5700010, 6500010}).IsError());
+        MarkAfter(database, point, qv::StageEvent::HandedIn);
     }
-    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[0]));
+    report(JobState::VerificationPassed);
+    EXPECT_TRUE(qv::CollectChangesForCentre(database).IsError()); // nothing is left to hand in
+    report(JobState::ControlFailed);
+    ASSERT_FALSE(database.MovePoint(points[1], {5700020, 6500010}).IsError());
+    EXPECT_THAT(qv::CollectChangesForCentre(database).value.objects, ElementsAre(points[1]));
 }
 
 // Else it would come back with the accepted stage.
@@ -355,7 +365,7 @@ TEST_F(CentrePackage, OnceAcceptedIsWhereLaterChangesGoBackTo)
     const OBJHANDLE point = points[0];
     ASSERT_FALSE(database.MovePoint(point, {5700010, 6500010}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    database.AcceptExported({{point}});
+    database.AcceptExported();
     MapObject changed = *database.GetLiveObject(point);
     Set(changed, "_number", "7");
     ASSERT_FALSE(database.CommitObjectChange(changed).IsError());

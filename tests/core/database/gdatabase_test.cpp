@@ -229,7 +229,7 @@ TEST_F(DatabaseTest, ANewObjectCanGoBackToWhatTheCentreAccepted)
     ASSERT_FALSE(database.MovePoint(stone, {2, 2}).IsError());
     EXPECT_FALSE(Get(stone).original);
     database.SetObjectFlags(stone, ObjectFlag::Changed, ObjectFlag::ChangedExported); // handed in
-    database.AcceptExported({{stone}});
+    database.AcceptExported();
     ASSERT_FALSE(database.MovePoint(stone, {3, 3}).IsError());
     EXPECT_TRUE(database.CheckEraseObject(Get(stone), true).IsError()); // it would come back
     ASSERT_FALSE(database.RevertObjects({&stone, 1}).IsError());
@@ -247,7 +247,7 @@ TEST_F(DatabaseTest, ARelationThatTheCentreAcceptedIsNoChangeAnyMore)
     ASSERT_FALSE(database.CommitObjectChange(std::move(tied)).IsError());
     for (const auto& [changed, exported] : qv::ExportMarks)
         database.SetAllObjectsFlags(changed, exported);
-    database.AcceptExported({{stone, deed}});
+    database.AcceptExported();
     EXPECT_EQ(database.GetKnownRelations(Get(deed)), Get(deed).Parts().relations);
     EXPECT_EQ(database.GetKnownRelations(Get(stone)), Get(stone).Parts().relations);
     EXPECT_EQ(Get(stone).Parts().relations.size(), 1U);

@@ -81,7 +81,7 @@ TEST_P(HandedInDrawing, TellsWhoseLabelIsTheNewerOne)
     }
     for (const bool isAccepted : {false, true}) {
         if (isAccepted)
-            database.AcceptExported(points);
+            database.AcceptExported();
         const std::filesystem::path file = folder / GetParam();
         ASSERT_FALSE(qv::SaveJobFile(database, file, {.keepBackup = false}, host).IsError());
         const qv::OpenedJob opened = Open(file);

@@ -1,6 +1,6 @@
 // Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
 #include "core/attributes/attributes.h"
-#include "core/database/jobbinding.h"
+#include "core/centre/jobstaterules.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
 #include "updatefile.h"
@@ -76,11 +76,6 @@ protected:
             Set(point, field, value);
         const CGDatabase::Untracked fromCentre(target);
         ASSERT_TRUE(target.AddObject(std::move(point)));
-    }
-
-    void HearThatTheStagePassed()
-    {
-        database.EditJob([](JobData& job) { job.state = JobState::ControlPassed; });
     }
 
     void MakeLineAtCentre(const char* identifier)
@@ -213,11 +208,10 @@ TEST_F(UpdateImport, AnotherDeliveryLeavesTheSurveyorsWork)
     for (const char* name : {"A", "B", "C"})
         AddFromCentre(centre, name, "2", 5700500 + name[0]);
     ASSERT_FALSE(qv::SaveJobFile(centre, folder / "delivery.pqv", {}, host).IsError());
-    user.keepsOwn = true;
     ASSERT_FALSE(qv::ImportFile(database, folder / "delivery.pqv", user).IsError()) << user.told;
     EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
     EXPECT_EQ(Find("PL.A")->position.x, 5700500 + 'A');
-    EXPECT_EQ(user.merges, 1); // both moved B
+    EXPECT_EQ(user.merges, 2);
     EXPECT_EQ(Find("PL.C")->position.x, 5700500 + 'C');
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
     EXPECT_FALSE(Find("PL.C")->flags.Has(ObjectFlag::Changed));
@@ -547,6 +541,36 @@ TEST_F(UpdateImport, ATieThatComesBackAfterItWasCutIsNamed)
     EXPECT_TRUE(Find("PL.P")->Parts().relations.empty() || log.find("Przyj") != log.npos) << log;
 }
 
+TEST_F(UpdateImport, WhatOneSurveyorGaveUpTheOtherHearsOfAndKeepsAway)
+{
+    AddFromCentre(database, "P", "1", 5700700, "GEPPGD");
+    AddFromCentre(database, "D", "1", 5700800, "GOIDOK");
+    const auto writeOfColleague = [&](const char* date) {
+        const CGDatabase::Transaction takenBack(database);
+        MapObject object = *Find("PL.P");
+        Set(object, "_number", "9");
+        Set(object, "_modification_date", date);
+        object.EditParts().relations = {{codes->GetRelation("Dokumenty obiektów"_pl), Find("PL.D")->handle, false}};
+        ASSERT_FALSE(database.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    };
+    writeOfColleague("2026-12-02");
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+    ASSERT_EQ(Find("PL.P")->Parts().relations.size(), 1U);
+    std::optional<CGDatabase::Transaction> ofHim(std::in_place, database);
+    ASSERT_FALSE(database.RevertObjects(std::array{Find("PL.P")->handle}).IsError());
+    writeOfColleague("2026-12-04");
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.P")->Parts().relations.empty());
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    ofHim.reset(); // the other one still has it
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, HasSubstr("to, co ma ta robota"));
+}
+
 // Who goes back to what the centre has seems to have changed nothing.
 TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
 {
@@ -798,7 +822,7 @@ TEST_F(UpdateImport, KeepsTheSurveyorsReasonsForMissingRelations)
     setReason(centre, "PL.B", NILREASON::Withheld);
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_EQ(user.merges, 0);
+    EXPECT_EQ(user.merges, 1);
     EXPECT_EQ(reasonOf("PL.A"), NILREASON::Unknown);
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed));
     EXPECT_EQ(reasonOf("PL.B"), NILREASON::Withheld);
@@ -827,24 +851,56 @@ TEST_F(UpdateImport, BringsLabelsOfObjectsChangedSinceAStageWasHandedIn)
     EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, label.position);
 }
 
-// Earlier job files call a stage accepted as soon as that was said, whatever the map has of it.
-TEST_F(UpdateImport, KeepsWhatAJobFileCallsAcceptedAndTheMapLacks)
+// The map may get the stage days later, and other news of the centre before it.
+TEST_F(UpdateImport, LeavesWhatIsAcceptedUntilTheCentreSendsAnotherVersion)
 {
-    MapObject numbered = *Find("PL.A"), made(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    MapObject numbered = *Find("PL.A");
     Set(numbered, "_number", "9");
     ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
-    Set(made, "_identifier", "PL.N");
-    const std::array stage = {Find("PL.A")->handle, database.AddObject(std::move(made))};
-    for (const OBJHANDLE object : stage)
-        database.SetObjectFlags(object, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    database.AcceptExported(stage);
+    database.SetObjectFlags(Find("PL.A")->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    database.AcceptExported();
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
     AddFromCentre(centre, "A", "1", 5700000 + 'A');
+    AddFromCentre(centre, "B", "2", 5700222);
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_THAT(user.told, HasSubstr("których zmian nie ma w bazie ośrodka: 2"_pl));
     EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
-    for (const OBJHANDLE object : stage)
-        EXPECT_TRUE(database.GetLiveObject(object)->flags.Has(ObjectFlag::ChangedExported));
+    EXPECT_EQ(Find("PL.B")->position.x, 5700222);
+    EXPECT_EQ(database.CountChangedObjects(), 0U);
+
+    MapObject newer = *centre.FindByIdentifier("PL.A");
+    for (const char* field : {"_version_number", "_counter"})
+        Set(newer, field, "2");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(newer)).IsError());
+    WriteUpdate("", "2026-12-02 08:00:00");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "A");
+    EXPECT_EQ(user.merges, 0);
+}
+
+// He has worked on and handed that in, too, before the map has the first stage.
+TEST_F(UpdateImport, BringsTheFirstStageWhileTheSecondOneIsOut)
+{
+    MapObject drawn(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    Set(drawn, "_identifier", "PL.N");
+    drawn.flags |= ObjectFlag::Entered;
+    ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    for (const char* number : {"50", "91"}) {
+        MapObject changed = *Find("PL.N");
+        Set(changed, "_number", number);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
+        if (Find("PL.N")->flags.HasAny(qv::AnyExportedChange))
+            database.AcceptExported(); // the answer to the first one
+        MarkAfter(database, Find("PL.N")->handle, qv::StageEvent::HandedIn);
+    }
+    AddFromCentre(centre, "N", "2", 5700900);
+    MapObject first = *centre.FindByIdentifier("PL.N");
+    Set(first, "_number", "50");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(first)).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.N")->ValueOf("_number"), "91");
+    EXPECT_TRUE(Find("PL.N")->flags.HasAny(qv::MarksOfPackage(true))) << "where the second one is rejected";
 }
 
 // He took the centre's version in place of what he had handed in, and then the centre accepts that after all.
@@ -859,7 +915,7 @@ TEST_F(UpdateImport, AsksAgainWhenTheCentreAcceptsWhatWasGivenUp)
     EXPECT_EQ(Find("PL.A")->position.x, 5700222);
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed | ObjectFlag::ChangedExported));
 
-    HearThatTheStagePassed();
+    database.AcceptExported();
     MapObject accepted = *centre.FindByIdentifier("PL.A");
     accepted.position.x = 5700111;
     for (const char* field : {"_version_number", "_counter"})
@@ -887,7 +943,7 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
         database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
         setNumber(identifier, "9");
     }
-    HearThatTheStagePassed();
+    database.AcceptExported();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     AddFromCentre(centre, "N", "2", 5700900);
     for (const char* identifier : {"PL.A", "PL.N"}) {
@@ -904,10 +960,31 @@ TEST_F(UpdateImport, ProposesWhatChangedSinceItWasHandedIn)
     }
 }
 
-// He has handed in a number, and changed something else since then.
+// Another copy of the job has handed it in.
+TEST_F(UpdateImport, ProposesTheNewerVersionOfWhatThisFileNeverHandedIn)
+{
+    for (const char* name : {"N", "O"}) {
+        MapObject drawn(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+        Set(drawn, "_identifier", std::string("PL.") + name);
+        drawn.flags |= ObjectFlag::Entered;
+        ASSERT_TRUE(database.AddObject(std::move(drawn)));
+        AddFromCentre(centre, name, "2", 5700900.4);
+    }
+    MapObject newer = *centre.FindByIdentifier("PL.N");
+    Set(newer, "_modification_date", "2999-01-01 00:00:00");
+    ASSERT_FALSE(centre.CommitObjectChange(std::move(newer), ChangeDate::AsGiven).IsError());
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(user.merges, 2);
+    EXPECT_EQ(Find("PL.N")->position.x, 5700900.4);
+    EXPECT_EQ(Find("PL.O")->position.x, 5700900);
+}
+
+// Of what he has handed in once he has changed something else since then, or nothing: the package was not delivered.
 TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
 {
     AddFromCentre(database, "S", "1", 5700700, "GUPKST");
+    AddFromCentre(database, "U", "1", 5700750, "GUPKST");
     MapObject drawn(*codes->GetCodeByName("GUPKST"), {5700900, 6500000});
     Set(drawn, "_identifier", "PL.N");
     drawn.flags |= ObjectFlag::Entered;
@@ -917,28 +994,34 @@ TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
         Set(changed, field, value);
         ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
     };
-    for (const char* identifier : {"PL.S", "PL.N"}) {
+    for (const char* identifier : {"PL.S", "PL.N", "PL.U"}) {
         change(identifier, "_number", "1");
-        database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-        change(identifier, "RZG", "181.9");
+        MarkAfter(database, Find(identifier)->handle, qv::StageEvent::HandedIn);
     }
-    ASSERT_FALSE(qv::SaveJobFile(database, folder / "job.pqf", {}, host).IsError());
-    EXPECT_EQ(Open(folder / "job.pqf").database->CollectChangedSince(), database.CollectChangedSince());
-    HearThatTheStagePassed();
+    change("PL.S", "RZG", "181.9");
+    change("PL.N", "RZG", "181.9");
+    MarkAfter(database, Find("PL.U")->handle, qv::StageEvent::NotDelivered);
+    const ChangedParts since = {{"PL.S", {"RZG"}}, {"PL.N", {"RZG"}}, {"PL.U", {}}};
+    for (const char* file : {"job.pqf", "job.pqv"}) {
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / file, {}, host).IsError());
+        EXPECT_EQ(Open(folder / file).database->CollectChangedSince(), since) << file;
+    }
+    database.AcceptExported();
     AddFromCentre(centre, "S", "2", 5700700, "GUPKST");
+    AddFromCentre(centre, "U", "2", 5700750, "GUPKST");
     AddFromCentre(centre, "N", "2", 5700900, "GUPKST");
-    for (const char* identifier : {"PL.S", "PL.N"}) {
+    for (const char* identifier : {"PL.S", "PL.N", "PL.U"}) {
         MapObject corrected = *centre.FindByIdentifier(identifier);
         Set(corrected, "_number", "3");
         ASSERT_FALSE(centre.CommitObjectChange(std::move(corrected)).IsError());
     }
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_EQ(user.merges, 2);
-    for (const char* identifier : {"PL.S", "PL.N"}) {
+    EXPECT_EQ(user.merges, 3);
+    for (const char* identifier : {"PL.S", "PL.N", "PL.U"})
         EXPECT_EQ(Find(identifier)->ValueOf("_number"), "3") << identifier;
+    for (const char* identifier : {"PL.S", "PL.N"})
         EXPECT_EQ(Find(identifier)->ValueOf("RZG"), "181.9") << identifier;
-    }
 }
 
 // The centre may send what it accepted before the program has heard of the acceptance.
@@ -981,7 +1064,7 @@ TEST_F(UpdateImport, AsksWhereAnAcceptedStageTakesBackWhatTheCentreChangedMeanwh
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
     EXPECT_EQ(user.merges, 0);
-    HearThatTheStagePassed();
+    database.AcceptExported();
     EXPECT_TRUE(Find("PL.A")->flags.Has(ObjectFlag::Changed)); // in case that this was before
 
     MapObject accepted = *centre.FindByIdentifier("PL.A");
@@ -1035,7 +1118,7 @@ TEST_F(UpdateImport, ProposesTheCentresDataWhereOnlyLabelsWereHandedIn)
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
     label.position = {5700240, 6500020};
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
-    HearThatTheStagePassed();
+    database.AcceptExported();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     MapObject numbered = *centre.FindByIdentifier("PL.A");
     Set(numbered, "_number", "26X");
@@ -1053,7 +1136,7 @@ TEST_F(UpdateImport, AnAcceptedLabelIsNoNews)
     const OBJHANDLE point = Find("PL.A")->handle;
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Graphic, ObjectFlag::GraphicExported);
-    HearThatTheStagePassed();
+    database.AcceptExported();
     AddFromCentre(centre, "A", "2", 5700000 + 'A');
     label.position = {5700230.12, 6500010.99};
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
@@ -1121,12 +1204,12 @@ TEST_P(LabelsTakenBack, AfterHandingThemInStaySo)
     setNumber("PL.A", "9");
     setNumber("PL.B", "9");
     if (!isHeardLate)
-        HearThatTheStagePassed();
+        database.AcceptExported();
     WriteUpdate();
     user.keepsOwn = true;
     ASSERT_FALSE(Import().IsError()) << user.told;
     if (isHeardLate)
-        HearThatTheStagePassed();
+        database.AcceptExported();
     for (const OBJHANDLE point : {moved, reverted}) {
         EXPECT_EQ(database.GetLiveObject(point)->ValueOf("_number"), "9");
         EXPECT_TRUE(database.GetLiveObject(point)->Parts().descriptionPlacements.empty());
@@ -1143,7 +1226,7 @@ TEST_F(UpdateImport, BringsTheCentresLabelOfWhatWasTakenBack)
     ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
     database.SetObjectFlags(point, ObjectFlag::Changed, ObjectFlag::ChangedExported);
     ASSERT_FALSE(database.RevertObjects({{point}}).IsError());
-    HearThatTheStagePassed();
+    database.AcceptExported();
     AddFromCentre(centre, "A", "2", 5700111);
     DESCPLACESTC label = LabelAt(centre, {5700710, 6500010});
     ASSERT_FALSE(centre.CommitPlacements(centre.FindByIdentifier("PL.A")->handle, {label}, {}).IsError());
@@ -1162,7 +1245,7 @@ TEST_F(UpdateImport, LeavesLabelsOfNewObjectsThatWereMovedAfterHandingThemIn)
     const std::string identifier(database.GetLiveObject(point)->ValueOf("_identifier"));
     DESCPLACESTC label = LabelAt(database, {5700710, 6500010});
     ASSERT_FALSE(database.CommitPlacements(point, {label}, {}).IsError());
-    HearThatTheStagePassed();
+    database.AcceptExported();
 
     AddFromCentre(centre, "N", "1", 5700700);
     MapObject accepted = *centre.FindByIdentifier("PL.N");
@@ -1224,7 +1307,7 @@ TEST_F(UpdateImport, LinesTellWhereAPointWasMovedThatTheCentreDeleted)
     const OBJHANDLE manhole = Find("PL.M")->handle;
     ASSERT_FALSE(database.MovePoint(manhole, {5700701, 6500000}).IsError());
     database.SetObjectFlags(manhole, ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    HearThatTheStagePassed();
+    database.AcceptExported();
     WriteUpdate("I=PL.M");
     const auto report = Import();
     ASSERT_FALSE(report.IsError()) << user.told;
@@ -1320,7 +1403,7 @@ TEST_F(NeighboursInUpdate, KeepTheirNewShapeWhereTheCentreOnlyRoundedTheLastOne)
 {
     ASSERT_FALSE(database.MovePoint(corner, {5700701.2345, 6500010}).IsError());
     database.SetAllObjectsFlags(ObjectFlag::Changed, ObjectFlag::ChangedExported);
-    HearThatTheStagePassed();
+    database.AcceptExported();
     ASSERT_FALSE(database.MovePoint(corner, {5700702, 6500010}).IsError());
     AddParcels(centre, "2", 5700701.23);
     WriteUpdate();
