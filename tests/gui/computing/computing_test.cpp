@@ -454,10 +454,10 @@ TEST_F(MethodInput, CorrectedReadingsStandInAHeadOfTheirOwn)
 {
     auto& window = Open(Command::RectangularMethod, "rectangularMethod");
     PickLine(window, a, b);
-    Type("110{Tab}30{Tab}5{Enter}501{Enter}40{Tab}5{Enter}502{Enter}"); // two points of one head
+    Type("110{Tab}30{Tab}5{Enter}501{Ctrl+Enter}40{Tab}5{Enter}502{Ctrl+Enter}"); // two points of one head
     Fill(window, "endReading", u"100.05"_s);
     window.findChild<QLineEdit*>(u"measure"_s)->setFocus();
-    Type("30{Tab}5{Enter}503{Enter}");
+    Type("30{Tab}5{Enter}503{Ctrl+Enter}");
     const std::string report = Close(window);
     EXPECT_EQ(Count(report, "Miara w punkcie końcowym"_pl), 2) << report;
     EXPECT_LT(report.find(">502<"), report.find("100.05"));
