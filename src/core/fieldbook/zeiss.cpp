@@ -107,8 +107,8 @@ constexpr Layout r4{78,
                     {{{{19, 2}, {21, 12}, {33, 5}}, {{39, 2}, {41, 12}, {53, 5}}, {{59, 2}, {61, 12}, {73, 5}}}},
                     false};
 
-// Which kind of point a line tells of. The instrument's own programs mark the points of a set-up by a letter in the
-// first column of the code, the surveyor by '#'.
+// Which kind of point a line tells of. The surveyor marks it by '#', the instrument's own programs mark the points of a
+// set-up by the letter "S" or "A" in the first column of the code, which may also be the code of a detail.
 enum class Mark : std::uint8_t
 {
     None,
@@ -132,6 +132,17 @@ private:
         bool isAny = false;
     };
 
+    struct PointLine
+    {
+        REGISTERDATA_STC record;
+        Mark mark;
+        std::string height;
+        bool isOfSetUp = false;
+
+        bool IsSighting() const { return !record.dist.empty() || !record.direction.empty() || !record.vert.empty(); }
+        bool HasPlace() const { return !record.x.empty(); }
+    };
+
     bool Take(std::string_view text) override
     {
         std::string line(text);
@@ -153,10 +164,53 @@ private:
             return true; // headings, remarks and settings, too
         const Mark mark = ReadMarking(line, record);
         // Without a line type of its own, a heading looks like a number.
-        if (layout_.pointLine.empty() && (record.number.empty() || (mark == Mark::None && !values.isAny)))
+        const bool mayBeHeading = !values.isAny && (mark == Mark::None || mark == Mark::SetUpStation);
+        if (layout_.pointLine.empty() && (record.number.empty() || mayBeHeading))
             return true;
-        AddPoint(std::move(record), mark, values);
+        record.targetHeight = targetHeight_;
+        record.instrHeight = instrHeight_;
+        lines_.push_back({std::move(record), mark, values.height});
         return true;
+    }
+
+    void End() override
+    {
+        FindSetUps();
+        for (auto& [record, mark, height, isOfSetUp] : lines_) {
+            const bool isLetter = mark == Mark::SetUpStation || mark == Mark::SetUpReference;
+            if (isOfSetUp)
+                record.code.clear();
+            AddPoint(std::move(record), isLetter && !isOfSetUp ? Mark::None : mark, height);
+        }
+        if (!layout_.hasStations)
+            JoinOwnPlaces();
+    }
+
+    // A station of the program for setting up has a place and no sighting; its height may follow, and its backsights
+    // stand right above it. Every other line with one of the two letters is a detail.
+    void FindSetUps()
+    {
+        const bool hasLengths =
+            std::ranges::any_of(lines_, [](const PointLine& line) { return !line.record.dist.empty(); });
+        bool hasDetail = false;
+        for (std::size_t i = 0; i < lines_.size(); ++i) {
+            PointLine& line = lines_[i];
+            const PointLine* above = i > 0 ? &lines_[i - 1] : nullptr;
+            if (line.mark == Mark::SetUpStation && !line.IsSighting())
+                line.isOfSetUp = line.HasPlace() ? IsStation(line, above, hasLengths || !hasDetail)
+                                                 : above && above->isOfSetUp && !line.height.empty();
+            for (std::size_t k = i; line.isOfSetUp && k > 0 && lines_[k - 1].mark == Mark::SetUpReference; --k)
+                lines_[k - 1].isOfSetUp = true;
+            hasDetail |= line.mark == Mark::None || (line.mark == Mark::SetUpStation && !line.isOfSetUp);
+        }
+    }
+
+    // Behind the sighting of its number stands the place that the instrument computed from it. Books that hold nothing
+    // but places have details everywhere: there a station shows by its backsight.
+    static bool IsStation(const PointLine& line, const PointLine* above, bool isFirstOrBesideSightings)
+    {
+        const bool isOwnPlace = above && !above->record.dist.empty() && above->record.number == line.record.number;
+        return !isOwnPlace && (isFirstOrBesideSightings || (above && above->mark == Mark::SetUpReference));
     }
 
     bool IsRightAligned(std::string_view line) const
@@ -198,7 +252,6 @@ private:
         Mark mark = Mark::None;
         if (marking.isCodeInFirstColumn && (code == "S" || code == "A")) {
             mark = code == "S" ? Mark::SetUpStation : Mark::SetUpReference;
-            code = {};
         } else if (layout_.hasStations && code.starts_with('#')) {
             mark = code.starts_with("##") ? Mark::Station : Mark::Reference;
             code.remove_prefix(mark == Mark::Station ? 2 : 1);
@@ -252,16 +305,14 @@ private:
         return values;
     }
 
-    void AddPoint(REGISTERDATA_STC record, Mark mark, const Values& values)
+    void AddPoint(REGISTERDATA_STC record, Mark mark, const std::string& height)
     {
         if (mark == Mark::Station || mark == Mark::SetUpStation)
-            return AddStation(std::move(record), mark, values.height);
+            return AddStation(std::move(record), mark, height);
         if (mark != Mark::None)
             record.kind = RegisterKind::Reference;
         if (layout_.hasStations && mark != Mark::SetUpReference && TakeOwnPlace(record))
             return;
-        record.targetHeight = targetHeight_;
-        record.instrHeight = instrHeight_;
         const bool isForNextStation = mark == Mark::SetUpReference && !record.direction.empty();
         setUpReferences_ = isForNextStation ? setUpReferences_ + 1 : 0;
         records_.push_back(std::move(record));
@@ -287,12 +338,6 @@ private:
                                                                                 .h = record.h});
     }
 
-    void End() override
-    {
-        if (!layout_.hasStations)
-            JoinOwnPlaces();
-    }
-
     // Without marks, a place behind the sighting of a point may also be the next station's. The instrument writes its
     // own places behind every sighting or behind none.
     void JoinOwnPlaces()
@@ -315,6 +360,7 @@ private:
     const Layout& layout_;
     std::string targetHeight_;
     std::string instrHeight_;
+    std::vector<PointLine> lines_;
     std::optional<std::size_t> station_;
     std::size_t setUpReferences_ = 0; // sighted last, for the station to come
 };
