@@ -2,12 +2,15 @@
 #include "core/fieldbook/freestations.h"
 #include "core/fieldbook/readers.h"
 #include "core/fieldbook/recorderunits.h"
+#include "qvcommon/geometry/angles.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
 #include "qvcommon/text/trim.h"
 #include "qvcommon/text/valuetests.h"
 
 #include <algorithm>
+#include <array>
+#include <cmath>
 
 namespace {
 
@@ -63,6 +66,7 @@ private:
         bool isPlaceTyped = false;
         std::string slope;
         std::string horizontal;
+        std::string rise; // from the ground below the instrument to that below the reflector
     };
 
     bool Take(std::string_view line) override
@@ -143,6 +147,7 @@ private:
         // An instrument that was told no coordinates may write the number and its height alone.
         const bool isBareStation = contents_.isInstrumentHeight && !record.number.empty();
         record.code = qv::PointCode(record.code);
+        SetVertical(record);
         SetDistance(record);
         if (contents_.isSighting && qv::NumberIn(record.x) == 0 && qv::NumberIn(record.y) == 0) {
             // Without a length the instrument knows no place, and writes zeros.
@@ -170,6 +175,29 @@ private:
             record.instrHeight = instrHeight_;
         }
         records_.push_back(std::move(record));
+    }
+
+    // The angle is more exact, but gives no height without those of instrument and reflector. A slope needs it.
+    void SetVertical(REGISTERDATA_STC& record) const
+    {
+        const bool areHeightsKnown = !targetHeight_.empty() && !instrHeight_.empty();
+        const bool isAngleEnough =
+            !record.vert.empty() && (areHeightsKnown || contents_.horizontal.empty() || IsRiseOfAxis(record.vert));
+        if (contents_.rise.empty() || isAngleEnough)
+            return;
+        record.vertKind = RegisterVertical::HeightDifference;
+        record.vert = contents_.rise;
+    }
+
+    // Nobody told the instrument the two heights, so that it gives the rise of its own axis: the surveyor types them.
+    // From where the angle is counted shows in the whole file only.
+    bool IsRiseOfAxis(std::string_view angle) const
+    {
+        constexpr double rounding = 0.003;
+        const double slope = std::tan(GMGrad2Rad(*qv::NumberIn(angle))), flat = *qv::NumberIn(contents_.horizontal);
+        return std::ranges::any_of(std::array{flat * slope, flat / slope}, [&](double rise) {
+            return std::abs(std::abs(rise) - std::abs(*qv::NumberIn(contents_.rise))) <= rounding;
+        });
     }
 
     // The slope is what was measured. Without the angle beside it, it says less than the horizontal length.
@@ -279,11 +307,7 @@ private:
                 TakeLength(word.told == Told::SlopeLength ? contents_.slope : contents_.horizontal, word);
             break;
         case Told::HeightDifference:
-            // It follows from the angle, and is less exact.
-            if (record.vertKind == RegisterVertical::Elevation)
-                break;
-            TakeLength(record.vert, word);
-            record.vertKind = RegisterVertical::HeightDifference;
+            TakeLength(contents_.rise, word);
             break;
         default:
             return;
