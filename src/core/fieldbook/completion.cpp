@@ -100,6 +100,11 @@ private:
     {
         using enum qv::ListedPlaces::Source;
         const REGISTERDATA_STC& record = records_[i];
+        // What was typed or read for this very point counts first, but not what this run has just found.
+        if (const auto given = qv::CommonPlace(givenPlaces_.FindSame(i, Known)))
+            if (const qv::LengthsToPlace lengths = Compare(i, *given);
+                lengths.fitting > 0 || lengths.contradicting == 0)
+                return {{*given}, false};
         const auto station = StationOf(i);
         const std::vector<MapPoint> onMap = map_.Find(record);
         if (IsElsewhere(i, onMap))

@@ -26,8 +26,8 @@ struct Completion
     std::vector<MapDifference> differences; // coordinates that stay, though the map has others
 };
 
-// From the map, else from another record of the same point. Recorders know many stations and reference points only by
-// their number: that is enough for a control point, where it stands for a single place.
+// From another record of the same point that was typed or read, else from the map. Recorders know many stations and
+// reference points only by their number: that is enough for a control point, where it stands for a single place.
 Completion CompleteCoordinates(const CGDatabase& database, Observations& records);
 
 // Stations that nobody knows, but that see known points: a resection gives their places.

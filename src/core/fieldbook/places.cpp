@@ -56,21 +56,27 @@ std::vector<qv::PointPlace> qv::ListedPlaces::Find(std::size_t record) const
 // every other one where the very same code is not found.
 std::vector<qv::PointPlace> qv::ListedPlaces::Find(std::size_t record, Source source) const
 {
+    std::vector<PointPlace> same = FindSame(record, source);
+    return !same.empty() ? same : Collect(record, source, [&](const REGISTERDATA_STC& other) {
+        return other.code.empty() || records_[record].code.empty();
+    });
+}
+
+std::vector<qv::PointPlace> qv::ListedPlaces::FindSame(std::size_t record, Source source) const
+{
+    return Collect(record, source, [&](const REGISTERDATA_STC& other) { return IsSamePoint(other, records_[record]); });
+}
+
+template <typename Fits>
+std::vector<qv::PointPlace> qv::ListedPlaces::Collect(std::size_t record, Source source, Fits fits) const
+{
+    std::vector<PointPlace> places;
     const auto named = byNumber_.find(PointKey({}, records_[record].number));
-    if (named == byNumber_.end())
-        return {};
-    std::vector<PointPlace> same;
-    std::vector<PointPlace> fitting;
-    for (const std::size_t i : named->second) {
-        const REGISTERDATA_STC& other = records_[i];
-        if (!IsSource(i, record, source))
-            continue;
-        if (IsSamePoint(other, records_[record]))
-            same.push_back({other.x, other.y, other.h});
-        else if (other.code.empty() || records_[record].code.empty())
-            fitting.push_back({other.x, other.y, other.h});
-    }
-    return same.empty() ? fitting : same;
+    if (named != byNumber_.end())
+        for (const std::size_t i : named->second)
+            if (const REGISTERDATA_STC& other = records_[i]; IsSource(i, record, source) && fits(other))
+                places.push_back({other.x, other.y, other.h});
+    return places;
 }
 
 bool qv::ListedPlaces::IsObserved(std::size_t record) const

@@ -44,12 +44,16 @@ public:
     };
     // All places that other records give to the point of this one.
     std::vector<PointPlace> Find(std::size_t record, Source source) const;
+    // Only those that have its code.
+    std::vector<PointPlace> FindSame(std::size_t record, Source source) const;
     // What is known counts more than what was computed.
     std::vector<PointPlace> Find(std::size_t record) const;
     // Whether another station has measured the point of this record.
     bool IsObserved(std::size_t record) const;
 
 private:
+    template <typename Fits>
+    std::vector<PointPlace> Collect(std::size_t record, Source source, Fits fits) const;
     bool IsSource(std::size_t other, std::size_t record, Source source) const;
 
     const Observations& records_;
