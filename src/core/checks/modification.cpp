@@ -14,12 +14,6 @@ constexpr int cityOffice = 1;
 
 } // namespace
 
-CQvError qv::CheckRightToFollow(const CGDatabase& database, const MapObject& user)
-{
-    return database.GetRegister().GetOffice() == cityOffice ? database.CheckObjectRights(user, CodeRight::Edit)
-                                                            : CQvError();
-}
-
 CQvError CheckPointChange(const CGDatabase& database, const MapObject& editedPoint)
 {
     const MapObject* stored = database.GetObjectByHandle(editedPoint.handle);
@@ -29,9 +23,10 @@ CQvError CheckPointChange(const CGDatabase& database, const MapObject& editedPoi
                          std::abs(stored->position.y - editedPoint.position.y) >= qv::SamePlace;
     if (!isMoved && stored->code == editedPoint.code)
         return {};
+    const bool needsRight = isMoved && database.GetRegister().GetOffice() == cityOffice;
     for (const OBJHANDLE handle : database.FindObjectsOnPoint(editedPoint.handle)) {
         const MapObject& user = *database.GetObjectByHandle(handle);
-        CQvError error = isMoved ? qv::CheckRightToFollow(database, user) : CQvError();
+        CQvError error = needsRight ? database.CheckObjectRights(user, CodeRight::Edit) : CQvError();
         if (!error.IsError())
             error = CheckObjectDefinition(database, user, AnalysisPart::Geometry, &editedPoint).error;
         if (error.IsError())

@@ -7,10 +7,3 @@
 CQvError CheckObjectModification(const CGDatabase& database, const MapObject& edited);
 // Of a point that moved or changed its code.
 CQvError CheckPointChange(const CGDatabase& database, const MapObject& editedPoint);
-
-namespace qv {
-
-// Of a line or area on a point that is to move.
-CQvError CheckRightToFollow(const CGDatabase& database, const MapObject& user);
-
-} // namespace qv
