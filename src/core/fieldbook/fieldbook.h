@@ -20,8 +20,6 @@ struct FieldBook
     // Lines that said something, and lines that could not be used. Empty ones do not count.
     std::size_t linesRead = 0;
     std::size_t linesSkipped = 0;
-    // Lines that were read, though they hold more values than the format has.
-    std::size_t linesCut = 0;
 };
 
 struct FieldBookFormat
@@ -48,7 +46,9 @@ std::span<const FieldBookFormat> FieldBookFormats();
 // Null for a number that no format has.
 const FieldBookFormat* FindFieldBookFormat(int number);
 
-// An error when the file is of another kind; nothing of it can be used then. The system of the job tells which
+// The code of the error when the file looks like one of another format: nothing of it can be used.
+inline constexpr int ErrorOtherFormat = 3;
+// The system of the job tells which
 // coordinate is the northing where a recorder leaves that open.
 Result<FieldBook> ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs);
 Result<FieldBook> LoadFieldBook(const FieldBookFormat& format, const std::filesystem::path& file, const CQvUcs& ucs);

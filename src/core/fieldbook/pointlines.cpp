@@ -31,7 +31,6 @@ private:
     bool Take(std::string_view line) override
     {
         Fields fields = FieldsOf(line);
-        const bool isCut = fields.size() > CountColumns() && !fields[CountColumns()].empty();
         fields.resize(std::max(fields.size(), CountColumns()));
         auto field = fields.begin();
         REGISTERDATA_STC record{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::HAndUpper};
@@ -45,7 +44,6 @@ private:
         if (!qv::HasCoordinates(record) || (!record.h.empty() && !qv::NumberIn(record.h)))
             return false;
         records_.push_back(std::move(record));
-        linesCut_ += isCut;
         return true;
     }
 

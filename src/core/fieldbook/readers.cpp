@@ -20,7 +20,6 @@ qv::Result<qv::FieldBook> qv::FieldBookLines::Read(std::string_view bytes)
         return refusal_;
     End();
     book.records = std::move(records_);
-    book.linesCut = linesCut_;
     return book;
 }
 

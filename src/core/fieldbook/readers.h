@@ -46,7 +46,6 @@ protected:
     static bool IsOwnPlace(const REGISTERDATA_STC& sighting, const REGISTERDATA_STC& place);
 
     Observations records_;
-    std::size_t linesCut_ = 0;
     CQvError refusal_; // ends the reading
 };
 

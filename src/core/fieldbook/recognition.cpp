@@ -47,10 +47,12 @@ CQvError qv::RefuseOtherFile(const FieldBookFormat& format, std::string_view tex
             }
     if (best)
         return CQvError(
-                   Format("Plik zawiera dane w formacie '%s', a wybrano format '%s'."_pl, best->Name(), format.Name()))
+                   Format("Plik zawiera dane w formacie '%s', a wybrano format '%s'."_pl, best->Name(), format.Name()),
+                   {}, ErrorOtherFormat)
             .SetErrFileAndLine();
     // Nobody shall wait until the last line of a large file is tried.
     if (text.size() > sample.size() && format.read(sample).value.records.empty())
-        return CQvError(Format("Plik nie zawiera danych w formacie '%s'."_pl, format.Name())).SetErrFileAndLine();
+        return CQvError(Format("Plik nie zawiera danych w formacie '%s'."_pl, format.Name()), {}, ErrorOtherFormat)
+            .SetErrFileAndLine();
     return {};
 }

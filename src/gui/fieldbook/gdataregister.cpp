@@ -14,9 +14,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 
-#include <algorithm>
-#include <array>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -31,37 +28,14 @@ std::string NumberText(const QLineEdit& edit)
     return qv::NumberIn(text) ? text : qv::WithPoint(text);
 }
 
-// What was only chosen is no observation.
-bool IsTyped(const REGISTERDATA_STC& record)
-{
-    return std::ranges::any_of(std::array{&REGISTERDATA_STC::code, &REGISTERDATA_STC::number, &REGISTERDATA_STC::dist,
-                                          &REGISTERDATA_STC::direction, &REGISTERDATA_STC::vert, &REGISTERDATA_STC::x,
-                                          &REGISTERDATA_STC::y, &REGISTERDATA_STC::h, &REGISTERDATA_STC::targetHeight,
-                                          &REGISTERDATA_STC::instrHeight},
-                               [&](std::string REGISTERDATA_STC::*text) { return !(record.*text).empty(); });
-}
-
 } // namespace
 
 CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                                QWidget* parent)
-    : CGDataRegister(document, record, offered, {}, parent)
-{
-}
-
-CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& first, Enter enter, QWidget* parent)
-    : CGDataRegister(document, first, RegisterField::All, std::move(enter), parent)
-{
-}
-
-CGDataRegister::CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
-                               Enter enter, QWidget* parent)
     : CGDialog(WindowNumber::DataRegister, "fieldBookRecord", u"Dane pomiarowe"_s, parent), document_(document),
-      record_(record), offered_(offered), given_(record), enter_(std::move(enter)), checkedCode_(record.code)
+      record_(record), offered_(offered), given_(record), checkedCode_(record.code)
 {
     LayOut();
-    if (enter_)
-        number_->setFocus(); // where a line of the notebook begins
 }
 
 QLineEdit* CGDataRegister::MakeText(const char* name, std::string& value, RegisterField field, std::size_t length)
@@ -125,8 +99,7 @@ void CGDataRegister::LayOut()
     auto* choose = Make<QPushButton>("chooseCode", u"&Kod..."_s);
     choose->setEnabled(offered_.Has(Code));
     left.Row(u"Ko&d:"_s, code_, choose);
-    number_ = MakeText("number", record_.number, Number, REGISTERDATA_STC::NumberLength);
-    left.Row(u"&Numer:"_s, number_);
+    left.Row(u"&Numer:"_s, MakeText("number", record_.number, Number, REGISTERDATA_STC::NumberLength));
     left.Row(u"&Rodzaj odległości:"_s,
              MakeChoice<RegisterDistance>("distKind", record_.distKind, DistKind,
                                           {{u"Odległość zredukowana"_s, RegisterDistance::Horizontal},
@@ -152,7 +125,7 @@ void CGDataRegister::LayOut()
                                           {u"współrzędnej H"_s, RegisterHeight::H},
                                           {u"Rzędnej górnej"_s, RegisterHeight::Upper},
                                           {u"Rzędnej dolnej"_s, RegisterHeight::Lower}}));
-    form.Buttons({MakeOk(), MakeCancel(enter_ ? u"Zamknij"_s : u"Anuluj"_s)});
+    form.Buttons({MakeOk(), MakeCancel()});
 
     BeginCoordinates();
     // Later, since it may ask: the field is also left while windows change places, and none may open then.
@@ -196,28 +169,6 @@ void CGDataRegister::ChooseCode()
 }
 
 CQvError CGDataRegister::Apply()
-{
-    if (enter_ && !IsTyped(record_)) {
-        qv::LeadTo(number_); // an Enter too many
-        return CQvError::Cancelled();
-    }
-    CQvError error = CheckCodeAndPlace();
-    if (error.IsError() || !enter_)
-        return error;
-    EnterAndGoOn();
-    return CQvError::Cancelled(); // the window stays for the next one
-}
-
-void CGDataRegister::EnterAndGoOn()
-{
-    record_ = enter_(record_);
-    Fields().Load();
-    BeginCoordinates();
-    checkedCode_ = record_.code;
-    qv::LeadTo(number_);
-}
-
-CQvError CGDataRegister::CheckCodeAndPlace()
 {
     // Codes of the file may be unknown until they are all changed at once; what is typed here may not.
     if (record_.code != given_.code && !record_.code.empty()) {

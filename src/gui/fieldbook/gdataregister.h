@@ -1,13 +1,10 @@
-// One observation of a field book, or what several of them share, to be typed and changed. New ones are typed one after
-// the other, without opening the window again.
+// One observation of a field book, or what several of them share, to be typed and changed.
 #pragma once
 
 #include "core/fieldbook/observation.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/base/flags.h"
-
-#include <functional>
 
 class QComboBox;
 class QLineEdit;
@@ -42,14 +39,9 @@ class CGDataRegister : public CGDialog
     Q_OBJECT
 
 public:
-    // Takes a new observation over and gives what the next one begins with.
-    using Enter = std::function<REGISTERDATA_STC(const REGISTERDATA_STC& entered)>;
-
     // Only the offered fields can be changed; the others stay as they are.
     CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered,
                    QWidget* parent = nullptr);
-    // New observations, until the user closes the window.
-    CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& first, Enter enter, QWidget* parent = nullptr);
 
     const REGISTERDATA_STC& GetRecord() const { return record_; }
 
@@ -57,9 +49,6 @@ protected:
     CQvError Apply() override;
 
 private:
-    CGDataRegister(CTesseraDoc& document, const REGISTERDATA_STC& record, REGISTERFIELDMASK_STC offered, Enter enter,
-                   QWidget* parent);
-
     QLineEdit* MakeText(const char* name, std::string& value, RegisterField field, std::size_t length);
     QLineEdit* MakeNumber(const char* name, std::string& value, RegisterField field);
     qv::CoordinateEdit* MakeCoordinate(const char* name, std::string& value, RegisterField field);
@@ -71,16 +60,12 @@ private:
     void BeginCoordinates();
     void CheckCode();
     void ChooseCode();
-    CQvError CheckCodeAndPlace();
-    void EnterAndGoOn();
 
     CTesseraDoc& document_;
     REGISTERDATA_STC record_; // a copy: giving up changes nothing
     const REGISTERFIELDMASK_STC offered_;
     const REGISTERDATA_STC given_;
-    const Enter enter_;
     QLineEdit* code_ = nullptr;
-    QLineEdit* number_ = nullptr;
     qv::CoordinateEdit* x_ = nullptr;
     qv::CoordinateEdit* y_ = nullptr;
     std::string checkedCode_; // known, or told to be wrong already

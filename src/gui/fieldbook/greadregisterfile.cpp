@@ -8,7 +8,6 @@
 #include "gui/fieldbook/observationlist.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/paths.h"
-#include "qvcommon/files/settings.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
@@ -23,7 +22,6 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QStatusBar>
-#include <QTimer>
 
 #include <algorithm>
 #include <ranges>
@@ -31,16 +29,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-constexpr std::string_view settingsSection = "Settings", formatSetting = "FieldBookFormat";
-
-// A surveyor has one instrument for years.
-const qv::FieldBookFormat* UsualFormat()
-{
-    const auto number = qv::Settings().GetNumber(settingsSection, formatSetting);
-    const qv::FieldBookFormat* format = number ? qv::FindFieldBookFormat(static_cast<int>(*number)) : nullptr;
-    return format ? format : &qv::FieldBookFormats().front();
-}
 
 std::vector<QvFileType> FileTypes(const qv::FieldBookFormat& format)
 {
@@ -205,12 +193,12 @@ void qv::RegisterFieldBook(Workplace& place)
 
 CGReadRegisterFile::CGReadRegisterFile(CTesseraDoc& document, QWidget* parent)
     : CGDialog(WindowNumber::ReadRegisterFile, "fieldBook", u"Wczytywanie danych z pomiaru tachimetrycznego"_s, parent),
-      document_(document), methods_(document), format_(UsualFormat())
+      document_(document), methods_(document), format_(&qv::FieldBookFormats().front())
 {
     LayOut();
-    formats_->setCurrentIndex(formats_->findData(format_->number));
     list_->SetDecimals(document.GetSettings().coordinateDecimals);
-    ListChanged({}, false);
+    list_->ShowRecords({});
+    UpdateButtons();
     resize(1270, 600);
 }
 
@@ -272,11 +260,6 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
     form.Row(u"N&azwa pliku:"_s, file_, choose);
     // Later, since it may ask: the field is also left while windows change places, and none may open then.
     connect(file_, &QLineEdit::editingFinished, this, &CGReadRegisterFile::FileTyped, Qt::QueuedConnection);
-    // Enter reads a file again that has changed, or that looked sensible in the wrong format, too.
-    connect(file_, &QLineEdit::returnPressed, this, [this] {
-        if (readAs_ && file_->text() == fileName_ && (readAs_ != format_ || FileTime() != readTime_))
-            LoadFile(fileName_);
-    });
     connect(choose, &QPushButton::clicked, this, &CGReadRegisterFile::ChooseFile);
 }
 
@@ -285,9 +268,6 @@ void CGReadRegisterFile::AddFile(qv::Form& form)
 void CGReadRegisterFile::FormatChosen()
 {
     format_ = qv::FindFieldBookFormat(formats_->currentData().toInt());
-    // The file could not be read as the other format: perhaps as this one.
-    if (!readAs_ && !fileName_.isEmpty())
-        LoadFile(fileName_);
 }
 
 void CGReadRegisterFile::ChooseFile()
@@ -304,66 +284,37 @@ void CGReadRegisterFile::ChooseFile()
 
 void CGReadRegisterFile::FileTyped()
 {
-    if (file_->text() == fileName_ || cancel_->hasFocus())
-        return;
-    LoadFile(file_->text());
-    // The click that ended the typing was meant for the list before.
-    if (store_->hasFocus()) {
-        store_->setEnabled(false);
-        QTimer::singleShot(0, this, &CGReadRegisterFile::UpdateButtons);
-    }
-}
-
-std::filesystem::file_time_type CGReadRegisterFile::FileTime() const
-{
-    std::error_code ignored; // reading it tells
-    return std::filesystem::last_write_time(qv::PathFromQt(fileName_), ignored);
+    if (file_->text() != fileName_ && !cancel_->hasFocus())
+        LoadFile(file_->text());
 }
 
 void CGReadRegisterFile::LoadFile(const QString& name)
 {
-    const bool isOther = !name.isEmpty() && MayDropList();
-    if (isOther || name.isEmpty())
+    const bool mayRead = !name.isEmpty() && MayDropList();
+    if (mayRead || name.isEmpty())
         fileName_ = name;
     file_->setText(fileName_);
-    if (!isOther)
+    if (!mayRead)
         return;
-    readAs_ = nullptr;
     qv::Result<qv::FieldBook> book = qv::Beside(
         [&] { return qv::LoadFieldBook(*format_, qv::PathFromQt(fileName_), document_.Database().GetJob().ucs); });
-    if (book.IsError()) {
+    if (book.IsError())
         DisplayError(book.error, {.parent = this});
-    } else if (book.value.records.empty()) {
-        QvMessageBox(
-            qv::Format("Nie wczytano żadnych danych.\nWierszy, których nie można odczytać w formacie '%s': %i."_pl,
-                       format_->Name(), book.value.linesSkipped),
-            {.icon = QvIcon::Warning, .parent = this});
-    } else {
-        readAs_ = format_;
-        qv::Settings().SetNumber(settingsSection, formatSetting, format_->number);
-        readTime_ = FileTime();
-        isListTyped_ = false;
+    if (book.IsError() && book.error.GetCode() != qv::ErrorOtherFormat)
+        return qv::LeadTo(file_);
+    if (!book.IsError())
         TellSkippedLines(book.value);
-        records_ =
-            format_->isInPieces ? qv::MergeRecords(std::move(book.value.records)) : std::move(book.value.records);
-        const bool isReady = format_->number == qv::CoordinateList || format_->number == qv::PlainCoordinateList;
-        ListChanged({}, isReady);
-        return;
-    }
-    qv::LeadTo(file_);
+    records_ = format_->isInPieces ? qv::MergeRecords(std::move(book.value.records)) : std::move(book.value.records);
+    isListTyped_ = keepsInstrumentPlaces_ = false;
+    ListChanged({}, IsPlainList());
 }
 
 void CGReadRegisterFile::TellSkippedLines(const qv::FieldBook& book)
 {
-    if (book.linesSkipped > 0)
+    if (book.linesSkipped > 0 || book.records.empty())
         QvMessageBox(qv::Format("Wczytano obserwacji: %i.\nPominięto wierszy, których nie można odczytać w formacie "
                                 "'%s': %i."_pl,
                                 book.records.size(), format_->Name(), book.linesSkipped),
-                     {.icon = QvIcon::Warning, .parent = this});
-    if (book.linesCut > 0)
-        QvMessageBox(qv::Format("Format '%s' nie ma kolumn na wszystko, co stoi w pliku. Wierszy, których końca nie "
-                                "wczytano: %i.\nKody podasz na liście albo wczytasz w formacie z kodem na początku."_pl,
-                                format_->Name(), book.linesCut),
                      {.icon = QvIcon::Warning, .parent = this});
 }
 
@@ -408,7 +359,7 @@ void CGReadRegisterFile::Compute()
         ListChanged(SelectedRecords(), true); // points that need no computation
         return;
     }
-    const qv::InstrumentPlaces unoriented = MayKeepInstrumentPlaces();
+    const auto unoriented = MayKeepInstrumentPlaces() ? qv::InstrumentPlaces::Keep : qv::InstrumentPlaces::Forget;
     const qv::TacheometryResult result = [&] {
         const CQvWaitCursor wait;
         return qv::ComputeTacheometry(records_, document_.Database().GetJob().ucs, Limit(), unoriented);
@@ -427,17 +378,16 @@ void CGReadRegisterFile::Compute()
     ListChanged(selected, isReady);
 }
 
-qv::InstrumentPlaces CGReadRegisterFile::MayKeepInstrumentPlaces() const
+bool CGReadRegisterFile::MayKeepInstrumentPlaces()
 {
     const std::size_t points = qv::CountPlacedByInstrument(records_);
-    const bool mayKeep =
-        points > 0 &&
-        QvAskYesNo(
+    if (!keepsInstrumentPlaces_ && points > 0)
+        keepsInstrumentPlaces_ = QvAskYesNo(
             u"Stanowiska bez punktu nawiązania. Punkty, które mają tylko współrzędne obliczone przez instrument: %1.\n"
             "Są dobre, gdy w terenie podano mu stanowisko i zorientowano go na znany punkt.\nZostawić je?"_s.arg(
                 points),
             QvButton::No);
-    return mayKeep ? qv::InstrumentPlaces::Keep : qv::InstrumentPlaces::Forget;
+    return keepsInstrumentPlaces_;
 }
 
 void CGReadRegisterFile::CompleteCoordinates()
@@ -468,6 +418,7 @@ void CGReadRegisterFile::ListChanged(const std::vector<int>& selected, bool isCo
 {
     isComputed_ = isComputed;
     list_->ShowRecords(selected);
+    list_->setFocus();
     UpdateButtons();
 }
 

@@ -8,7 +8,6 @@
 #include "gui/fieldbook/gdataregister.h"
 #include "gui/shell/services/methodreport.h"
 
-#include <filesystem>
 #include <optional>
 
 class ObservationList;
@@ -46,7 +45,6 @@ private:
     void FileTyped();
     // The name stays the old one when the user wants to keep the list.
     void LoadFile(const QString& name);
-    std::filesystem::file_time_type FileTime() const;
     void TellSkippedLines(const qv::FieldBook& book);
     // False: the user wants to keep what was typed into the list.
     bool MayDropList();
@@ -55,7 +53,7 @@ private:
     std::optional<double> Limit() const;
 
     void Compute();
-    qv::InstrumentPlaces MayKeepInstrumentPlaces() const;
+    bool MayKeepInstrumentPlaces();
     void CompleteCoordinates();
     void AddRecord();
     void ChangeRecords();
@@ -65,6 +63,7 @@ private:
     // The observations that are selected, without the empty row.
     std::vector<int> SelectedRecords() const;
     bool IsCoordinateList() const;
+    bool IsPlainList() const;
 
     void ListChanged(const std::vector<int>& selected, bool isComputed);
     void UpdateButtons();
@@ -76,10 +75,9 @@ private:
     qv::Observations records_;
     const qv::FieldBookFormat* format_;
     QString fileName_;
-    const qv::FieldBookFormat* readAs_ = nullptr; // set when the list is what the file holds
-    std::filesystem::file_time_type readTime_;
     bool isListTyped_ = false; // the user has typed something that no file holds
     bool isComputed_ = false;
+    bool keepsInstrumentPlaces_ = false; // of stations without a reference point; the user has said so of this file
 
     QComboBox* formats_ = nullptr;
     QLineEdit* limit_ = nullptr;

@@ -5,8 +5,6 @@
 #include "qvcontrols/dialogs/messagebox.h"
 
 #include <algorithm>
-#include <ranges>
-#include <span>
 #include <unordered_set>
 
 using namespace Qt::StringLiterals;
@@ -33,7 +31,7 @@ REGISTERDATA_STC SharedValues(const qv::Observations& records, const std::vector
 }
 
 // Takes over what was chosen or typed.
-void TakeGiven(REGISTERDATA_STC& record, const REGISTERDATA_STC& given)
+REGISTERDATA_STC WithGiven(REGISTERDATA_STC record, const REGISTERDATA_STC& given)
 {
     const auto take = [&](auto field) {
         if (given.*field != REGISTERDATA_STC().*field)
@@ -46,47 +44,19 @@ void TakeGiven(REGISTERDATA_STC& record, const REGISTERDATA_STC& given)
     take(&REGISTERDATA_STC::heightSource);
     take(&REGISTERDATA_STC::targetHeight);
     take(&REGISTERDATA_STC::instrHeight);
-}
-
-// A place that was computed from the very sighting, by whomever, is no knowledge about a point that becomes known.
-void ForgetOwnPlace(REGISTERDATA_STC& record, const REGISTERDATA_STC& before)
-{
-    if (record.kind != before.kind && (record.computed || record.recorded))
-        qv::ForgetPlace(record);
-}
-
-// The notebook tells once for all how its distances and heights are meant. Rows without such values do not say it.
-REGISTERDATA_STC NextAfter(std::span<const REGISTERDATA_STC> before)
-{
-    REGISTERDATA_STC next{.kind = RegisterKind::Measured};
-    const auto takeLast = [&](auto field) {
-        const auto isGiven = [&](const REGISTERDATA_STC& record) { return record.*field != REGISTERDATA_STC().*field; };
-        const auto last = std::ranges::find_if(before | std::views::reverse, isGiven);
-        if (last != std::ranges::rend(before))
-            next.*field = (*last).*field;
-    };
-    takeLast(&REGISTERDATA_STC::distKind);
-    takeLast(&REGISTERDATA_STC::vertKind);
-    takeLast(&REGISTERDATA_STC::heightSource);
-    if (next.heightSource == RegisterHeight::None)
-        next.heightSource = RegisterHeight::HAndUpper;
-    return next;
-}
-
-// Without its value the kind would say that one is missing.
-REGISTERDATA_STC WithoutIdleKinds(REGISTERDATA_STC record)
-{
-    if (record.vert.empty())
-        record.vertKind = RegisterVertical::None;
     return record;
 }
 
-// Codes, and where a height is stored, do not touch the computation.
-bool IsSameObservation(REGISTERDATA_STC record, const REGISTERDATA_STC& before)
+// What the user has changed is a new observation.
+void Change(REGISTERDATA_STC& record, REGISTERDATA_STC changed)
 {
-    record.code = before.code;
-    record.heightSource = before.heightSource;
-    return record == before;
+    if (changed == record)
+        return;
+    // A place that was computed from the very sighting, by whomever, is no knowledge about a point that becomes known.
+    if (changed.kind != record.kind && (changed.computed || changed.recorded))
+        qv::ForgetPlace(changed);
+    changed.leftOut.reset();
+    record = std::move(changed);
 }
 
 } // namespace
@@ -99,25 +69,27 @@ bool CGReadRegisterFile::IsCoordinateList() const
            });
 }
 
+// Lists of points without codes need no computation at all.
+bool CGReadRegisterFile::IsPlainList() const
+{
+    return IsCoordinateList() && (format_->number == qv::CoordinateList || format_->number == qv::PlainCoordinateList);
+}
+
 void CGReadRegisterFile::AddRecord()
 {
-    list_->setFocus(); // the keyboard comes back there, not to a button or to the formats
     const std::vector<int> selected = list_->GetSelected();
-    auto place = static_cast<std::size_t>(records_.empty() || selected.empty() ? static_cast<int>(records_.size())
-                                                                               : selected.front());
-    const auto enter = [&](const REGISTERDATA_STC& entered) {
-        records_.insert(records_.begin() + static_cast<std::ptrdiff_t>(place), WithoutIdleKinds(entered));
-        ++place;
-        isListTyped_ = true;
-        ListChanged({static_cast<int>(place)}, false);
-        return NextAfter(std::span(&entered, 1));
-    };
-    CGDataRegister(document_, NextAfter(std::span(records_).first(place)), enter, this).exec();
+    const int place = selected.empty() ? static_cast<int>(records_.size()) : selected.front();
+    const REGISTERDATA_STC measured{.kind = RegisterKind::Measured, .heightSource = RegisterHeight::HAndUpper};
+    CGDataRegister dialog(document_, measured, RegisterField::All, this);
+    if (dialog.exec() != Accepted)
+        return;
+    records_.insert(records_.begin() + place, dialog.GetRecord());
+    isListTyped_ = true;
+    ListChanged({place + 1}, false);
 }
 
 void CGReadRegisterFile::ChangeRecords()
 {
-    list_->setFocus();
     const std::vector<int> selected = SelectedRecords();
     // Storing renews only their places and heights, so that a change would get lost.
     const auto isOnMap = [&](int i) { return bool(records_[static_cast<std::size_t>(i)].object); };
@@ -142,11 +114,9 @@ void CGReadRegisterFile::ChangeOne(std::size_t i)
     const bool isPlaceTyped = changed.x != record.x || changed.y != record.y || changed.h != record.h;
     changed.computed = record.computed && !isPlaceTyped;
     changed.recorded = record.recorded && !isPlaceTyped;
-    ForgetOwnPlace(changed, record);
     isListTyped_ |= changed != record;
-    const bool isComputed = isComputed_ && IsSameObservation(changed, record);
-    record = std::move(changed);
-    ListChanged({static_cast<int>(i)}, isComputed);
+    Change(record, std::move(changed));
+    ListChanged({static_cast<int>(i)}, false);
 }
 
 void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
@@ -167,16 +137,12 @@ void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
     if (changed > 0 &&
         !QvAskYesNo(u"Wybrane punkty (%1) będą miały zmieniony kod obiektu.\nKontynuować?"_s.arg(changed)))
         return;
-    bool isComputed = isComputed_;
     for (const int i : selected) {
         REGISTERDATA_STC& record = records_[static_cast<std::size_t>(i)];
-        const REGISTERDATA_STC before = record;
-        TakeGiven(record, given);
-        ForgetOwnPlace(record, before);
-        isComputed &= IsCoordinateList() || IsSameObservation(record, before);
+        Change(record, WithGiven(record, given));
     }
     isListTyped_ = true;
-    ListChanged(selected, isComputed);
+    ListChanged(selected, isComputed_ && IsPlainList());
 }
 
 void CGReadRegisterFile::DeleteRecords()

@@ -60,7 +60,7 @@ CQvError CGReadRegisterFile::Apply()
         return record.kind == RegisterKind::Measured && !qv::HasCoordinates(record);
     };
     const auto open = std::ranges::count_if(records_, isOpen);
-    if (open > 0 &&
+    if (isListTyped_ && open > 0 &&
         !QvAskYesNo(u"Punkty pomiarowe bez współrzędnych (%1) nie zostaną zapisane.\nKontynuować?"_s.arg(open)))
         return CQvError::Cancelled();
     const std::optional<bool> storesSimilar = qv::AskToStoreSimilar(qv::HasSimilarPoints(database, records_), this);

@@ -140,15 +140,25 @@ TEST(Gsi, StationsOwnTheirSightings)
 
 TEST(Gsi, WhatWasMeasuredComesBeforeWhatFollowsFromIt)
 {
-    const qv::FieldBook book =
-        Read(8, "110001+00000001 21.322+01000000 81..00+05000000 82..00+06000000 22.322+10100000 31..00+00050000 "
-                "32..00+00049994 33..00-00001785 \n");
+    const std::string line = "110001+00000001 21.322+01000000 81..00+05000000 82..00+06000000 22.322+10100000 "
+                             "31..00+00050000 32..00+00049994 33..00-00001785 ";
+    const qv::FieldBook book = Read(8, line + "87..10+00002500 88..10+00001500 \n");
     ASSERT_THAT(book.records, SizeIs(1));
     const REGISTERDATA_STC& sight = book.records[0];
     EXPECT_EQ(sight.kind, RegisterKind::Measured);
     EXPECT_TRUE(sight.recorded);
     EXPECT_EQ(sight.dist, "50.000");
     EXPECT_EQ(sight.vertKind, RegisterVertical::Zenith);
+
+    // Only the instrument knows both heights.
+    const REGISTERDATA_STC risen = Read(8, line + "\n").records.at(0);
+    EXPECT_EQ(risen.vertKind, RegisterVertical::HeightDifference);
+    EXPECT_EQ(risen.vert, "-1.785");
+    EXPECT_EQ(risen.distKind, RegisterDistance::Horizontal);
+    // Nobody does: they are still to be typed.
+    std::string untold = line + "\n";
+    untold.replace(untold.find("1785"), 4, "0786");
+    EXPECT_EQ(Read(8, untold).records.at(0).vertKind, RegisterVertical::Zenith);
     EXPECT_EQ(Read(8, "110001+00000001 21.322+01000000 22.322+10100000 31..00+00000000 \n").records.at(0).dist, "");
 }
 
@@ -220,19 +230,25 @@ TEST(Gts700, PlacesBelongToThePointNamedLast)
     EXPECT_TRUE(book.records.at(2).recorded);
 }
 
+namespace {
+
+std::string M5Line(const char* type, const char* code, const char* number, const char* values)
+{
+    return qv::Format("For M5|Adr 00001|%-3s%11s%-5s%12s|%-69s \r\n", type, "", code, number, values);
+}
+
+} // namespace
+
 // The program for setting up writes the known point first, then the station.
 TEST(Zeiss, SetUpsOfTheInstrumentAreUnderstood)
 {
-    const auto m5 = [](const char* type, const char* code, const char* number, const char* values) {
-        return qv::Format("For M5|Adr 00001|%-3s%11s%-5s%12s|%-69s \r\n", type, "", code, number, values);
-    };
     const qv::FieldBook book =
-        Read(1, m5("TI", "INPUT", "", "th          1.600 m   |ih          1.500 m   |                      |") +
-                    m5("PI1", "A", "7", "                      |Hz        90.0000 DMS |V1        90.0000 DMS |") +
-                    m5("PI1", "S", "8", "Y           2.000 m   |X           1.000 m   |Z           3.000 m   |") +
-                    m5("TI", "PR", "", "th          1.300 m   |PC         -0.010 m   |A           0.010 m   |") +
-                    m5("PI1", "", "9", "SD          7.250 m   |Hz       270.1530 DMS |V1        90.3000 DMS |") +
-                    m5("PI1", "", "9", "Y          -7.250 m   |X           0.500 m   |Z          -0.060 m   |"));
+        Read(1, M5Line("TI", "INPUT", "", "th          1.600 m   |ih          1.500 m   |                      |") +
+                    M5Line("PI1", "A", "7", "                      |Hz        90.0000 DMS |V1        90.0000 DMS |") +
+                    M5Line("PI1", "S", "8", "Y           2.000 m   |X           1.000 m   |Z           3.000 m   |") +
+                    M5Line("TI", "PR", "", "th          1.300 m   |PC         -0.010 m   |A           0.010 m   |") +
+                    M5Line("PI1", "", "9", "SD          7.250 m   |Hz       270.1530 DMS |V1        90.3000 DMS |") +
+                    M5Line("PI1", "", "9", "Y          -7.250 m   |X           0.500 m   |Z          -0.060 m   |"));
     EXPECT_EQ(book.linesSkipped, 0u);
     ASSERT_THAT(Numbers(book), ElementsAre("8", "7", "9"));
     EXPECT_EQ(book.records[0].kind, RegisterKind::Station);
@@ -242,6 +258,27 @@ TEST(Zeiss, SetUpsOfTheInstrumentAreUnderstood)
     EXPECT_EQ((std::vector{sight.direction, sight.x, sight.targetHeight, sight.instrHeight}),
               (std::vector<std::string>{"300.28704", "0.500", "1.300", "1.500"}));
     EXPECT_TRUE(sight.recorded);
+}
+
+// A surveyor calls his stones "S" and his trees "A".
+TEST(Zeiss, DetailsMayHaveTheLettersOfASetUp)
+{
+    const char* const sight = "SD          7.250 m   |Hz        70.1530 DMS |V1        90.3000 DMS |";
+    const char* const place = "Y           2.000 m   |X           1.000 m   |Z           3.000 m   |";
+    const qv::FieldBook book =
+        Read(1, M5Line("PI1", "A", "7", "                      |Hz        90.0000 DMS |                      |") +
+                    M5Line("PI1", "S", "8", place) + M5Line("PI1", "A", "1", sight) + M5Line("PI1", "S", "2", sight) +
+                    M5Line("PI1", "S", "2", place) + M5Line("PI1", "", "3", sight));
+    std::string told;
+    for (const REGISTERDATA_STC& record : book.records)
+        told += qv::Format("%i %s %s|", static_cast<int>(record.kind), record.code, record.number);
+    EXPECT_EQ(told, "2  8|3  7|1 A 1|1 S 2|1  3|");
+
+    // A book of places alone.
+    const qv::FieldBook places =
+        Read(1, M5Line("PI1", "S", "8", place) + M5Line("PI1", "", "1", place) + M5Line("PI1", "S", "2", place));
+    EXPECT_EQ(places.records[0].kind, RegisterKind::Station);
+    EXPECT_EQ(places.records[2].kind, RegisterKind::Measured);
 }
 
 // Surveyors set up the 27 signs for number and code as they like.
@@ -406,13 +443,6 @@ TEST(PointLists, FieldsKeepTheirPlaces)
             EXPECT_EQ((std::vector{point.code, point.number, point.x, point.y, point.h}), values) << line;
         }
     }
-}
-
-TEST(PointLists, ValuesThatTheFormatDoesNotHaveAreCounted)
-{
-    const qv::FieldBook book = Read(6, "12 5000 6000 101,5 GUPGZA\n13;5000;6001;101;\n");
-    EXPECT_THAT(book.records, SizeIs(2));
-    EXPECT_EQ(book.linesCut, 1u);
 }
 
 TEST(PointLists, TheLineInWhichAFileBreaksOffIsNoPoint)

@@ -334,6 +334,12 @@ TEST_F(FieldBookStoringTest, KnownPointsComeFromTheListOrTheMap)
     EXPECT_EQ(records[1].y, "8");
     EXPECT_EQ(records[2].x, "");
 
+    // What was typed for the very same point counts before the map.
+    records = {{.kind = RegisterKind::Reference, .code = "STONE", .number = "R2", .x = "70", .y = "80"},
+               {.kind = RegisterKind::Station, .code = "stone", .number = "r2"}};
+    EXPECT_THAT(qv::CompleteCoordinates(database, records).missing, IsEmpty());
+    EXPECT_EQ(records[1].x, "70");
+
     // A traverse: the next station was a sighting with a code.
     records = {Point("STONE", "S2", "50", "60"), {.kind = RegisterKind::Station, .number = "s2"}};
     EXPECT_EQ(qv::CompleteCoordinates(database, records).completed, 1u);

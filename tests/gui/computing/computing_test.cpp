@@ -604,26 +604,6 @@ TEST_F(FieldBookInput, PointsThatWereStoredFollowACorrection)
     EXPECT_THAT(Details("103"), SizeIs(1));
 }
 
-TEST_F(FieldBookInput, KindsComeFromTheLastRowThatHasThem)
-{
-    CGReadRegisterFile window(program.Document());
-    window.show();
-    const auto enter = [&](const QString& number, const QString& value) {
-        WhenAsked<CGDataRegister>([=](CGDataRegister& dialog) {
-            dialog.findChild<QLineEdit*>(u"number"_s)->setText(number);
-            dialog.findChild<QLineEdit*>(u"vert"_s)->setText(value);
-            if (!value.isEmpty())
-                dialog.findChild<QComboBox*>(u"vertKind"_s)->setCurrentIndex(2);
-        });
-        Press(window, "add");
-    };
-    enter(u"1"_s, u"100"_s);
-    enter(u"R"_s, {}); // a direction only
-    WhenAsked<CGDataRegister>(
-        [](CGDataRegister& dialog) { EXPECT_EQ(dialog.findChild<QComboBox*>(u"vertKind"_s)->currentIndex(), 2); });
-    Press(window, "add");
-}
-
 // --- Settled areas
 
 TEST_F(Computing, OldAreasAreNotPrintedWithoutAQuestion)

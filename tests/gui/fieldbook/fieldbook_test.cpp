@@ -93,8 +93,6 @@ protected:
             for (const auto& [name, text] : fields)
                 dialog->findChild<QLineEdit*>(QString::fromLatin1(name))->setText(text);
             dialog->accept();
-            if (dialog->isVisible())
-                dialog->reject(); // a new one is followed by the next
         });
         Press(window, button);
     }
@@ -226,6 +224,7 @@ TEST_F(FieldBookWindow, ATraverseIsComputedInOneGo)
     EXPECT_THAT(boxes.texts, IsEmpty());
     window.findChild<ObservationList*>()->SetSelected({3, 4});
     Edit(window, "change", {{"code", u"GUPGZA"_s}});
+    Press(window, "compute");
     Press(window, "ok");
     EXPECT_THAT(boxes.texts, IsEmpty());
 
@@ -237,7 +236,7 @@ TEST_F(FieldBookWindow, ATraverseIsComputedInOneGo)
     EXPECT_NEAR(place.y, 6498030, 0.01);
 }
 
-TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
+TEST_F(FieldBookWindow, AFileIsReadWhenItIsChosenAndTellsWhatWasLost)
 {
     Write("survey.gts7", Book());
     Write("points.txt", "1 5701000 6498000\nx 7\n2 5701010 6498000 100\n");
@@ -247,21 +246,20 @@ TEST_F(FieldBookWindow, AWrongFormatKeepsTheListAndTellsCounts)
     EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("H': 1.")));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
 
-    // Both kinds of list can be read as the other; Enter reads it once more.
-    EXPECT_EQ(Cell(window, 0, 2), "1");
+    // Choosing another format reads nothing, nor does Enter behind the same name.
     Choose(window, "Kod X Y H");
-    EXPECT_EQ(Cell(window, 0, 1), "");
     QTest::keyClick(window.findChild<QLineEdit*>(u"file"_s), Qt::Key_Return);
-    EXPECT_EQ(Cell(window, 0, 1), "1");
+    QCoreApplication::processEvents();
+    EXPECT_EQ(Cell(window, 0, 2), "1");
 
-    Load(window, "Numer   X   Y   H", "survey.gts7");
-    EXPECT_THAT(boxes.texts.back(), HasSubstr("Topcon GTS-700"));
-    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
     Load(window, "Geodimeter", "missing.dat");
     EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 3);
+    Load(window, "Numer   X   Y   H", "survey.gts7");
+    EXPECT_THAT(boxes.texts.back(), HasSubstr("Topcon GTS-700"));
+    EXPECT_EQ(window.findChild<ObservationList*>()->GetRowCount(), 1) << "nothing in it is a point";
 }
 
-// A new code, a message, another file name: none of them is "Zapisz", and only the last one ends what was computed.
+// A new code, a message, another file name: none of them is "Zapisz".
 TEST_F(FieldBookWindow, NothingIsStoredThatWasNotAskedFor)
 {
     Write("points.txt", "1 5701000 6498000\n");
@@ -284,7 +282,9 @@ TEST_F(FieldBookWindow, NothingIsStoredThatWasNotAskedFor)
     });
     Press(window, "change");
     EXPECT_EQ(Cell(window, 0, 1), "GUPGZA");
-    EXPECT_TRUE(store->isEnabled()) << "codes do not touch the computation";
+    EXPECT_FALSE(store->isEnabled());
+    Press(window, "compute");
+    EXPECT_TRUE(store->isEnabled());
 
     auto* file = window.findChild<QLineEdit*>(u"file"_s);
     boxes.answer = QvButton::No; // the typed code shall not be lost
@@ -322,6 +322,32 @@ TEST_F(FieldBookWindow, RefusedPointsAreNamedAndStayOnTheList)
     EXPECT_THAT(document.Database().FindByNumber(*document.Register().GetCodeByName("GUPGZA"), "1"), SizeIs(1));
 }
 
+TEST_F(FieldBookWindow, WhatWasLeftOutIsAskedAboutAgainWhenItsRowIsChanged)
+{
+    Write("points.txt", "GUPGZA;1;5701000;6498000\nGUPGZA;2;1;2\n");
+    CGReadRegisterFile first(document), window(document);
+    first.show();
+    Load(first, "Kod Numer X Y H", "points.txt");
+    Press(first, "compute");
+    Press(first, "ok");
+    window.show();
+    Load(window, "Kod Numer X Y H", "points.txt");
+    const auto questions = [&] {
+        boxes.texts.clear();
+        Press(window, "compute");
+        Press(window, "ok");
+        return std::ranges::count_if(boxes.texts, [](const std::string& text) {
+            return text == "Występują punkty o podobnych współrzędnych.\nCzy zapisywać te punkty?";
+        });
+    };
+    boxes.answer = QvButton::No;
+    EXPECT_EQ(questions(), 1);
+    EXPECT_EQ(questions(), 0);
+    window.findChild<ObservationList*>()->SetSelected({0});
+    Edit(window, "change", {{"number", u"7"_s}});
+    EXPECT_EQ(questions(), 1);
+}
+
 // Cover and bottom of a manhole under one number; the recorder calls both heights "H".
 TEST_F(FieldBookWindow, ABottomWaitsOnTheListForItsField)
 {
@@ -335,6 +361,7 @@ TEST_F(FieldBookWindow, ABottomWaitsOnTheListForItsField)
     EXPECT_THAT(boxes.texts[0], HasSubstr("Rzędnej dolnej"));
     EXPECT_EQ(window.findChild<ObservationList*>()->GetSelected(), std::vector{1});
     NameHeight(window, u"Rzędnej dolnej"_s);
+    Press(window, "compute");
     Press(window, "ok");
     EXPECT_FALSE(window.isVisible());
     EXPECT_THAT(window.WhatWasStored().toStdString(), HasSubstr("Zapisano punktów: 1. Uzupełniono wysokości: 1."));
@@ -379,23 +406,28 @@ TEST_F(FieldBookWindow, AFreeStationIsLedToTheResection)
     }
 }
 
-TEST_F(FieldBookWindow, PointsThatAreNotComputedYetAreNotForgotten)
+// What stands in no file is gone with the window.
+TEST_F(FieldBookWindow, TypedPointsThatAreNotComputedYetAreNotForgotten)
 {
-    Write("survey.gts7", Book() + "STN S2,1.500,\nSS 201,1.500,GUPGZA\nSD 60.0000,100.0000,50.000\n");
-    CGReadRegisterFile window(document);
-    window.show();
-    Load(window, "Topcon GTS-700", "survey.gts7");
-    window.findChild<ObservationList*>()->SetSelected({3});
-    Edit(window, "change", {{"code", u"GUPGZA"_s}});
-    Press(window, "compute");
-    boxes.texts.clear();
-    boxes.answer = QvButton::No;
-    Press(window, "ok");
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("bez współrzędnych (1)")));
-    EXPECT_TRUE(window.isVisible());
-    boxes.answer = QvButton::Yes;
-    Press(window, "ok");
-    EXPECT_FALSE(window.isVisible());
+    std::string book = Book() + "STN S2,1.500,\nSS 201,1.500,GUPGZA\nSD 60.0000,100.0000,50.000\n";
+    book.replace(book.find("SS 102,1.500,"), 13, "SS 102,1.500,GUPGZA");
+    Write("survey.gts7", book);
+    for (const bool isTyped : {false, true}) {
+        CGReadRegisterFile window(document);
+        window.show();
+        Load(window, "Topcon GTS-700", "survey.gts7");
+        window.findChild<ObservationList*>()->SetSelected({3});
+        if (isTyped)
+            Edit(window, "change", {{"number", u"103"_s}, {"dist", u"30"_s}});
+        Press(window, "compute");
+        boxes.texts.clear();
+        boxes.whenAsked = [](const std::string& text) {
+            return text.find("podobnych") != text.npos ? QvButton::Yes : QvButton::No;
+        };
+        Press(window, "ok");
+        EXPECT_EQ(window.isVisible(), isTyped);
+        EXPECT_THAT(boxes.texts, SizeIs(isTyped));
+    }
 }
 
 TEST_F(FieldBookWindow, TypedObservationsAreNotThrownAwayUnasked)

@@ -54,22 +54,21 @@ Series TwentyPolar()
     return series;
 }
 
-// The kind of distance once, the codes for all at the end: storing selects the points that lack one.
+// Kind of distance and code for all at the end: the computation selects the points that lack them.
 Series TwentyOfAFieldBook()
 {
     Series series{"twenty of a field book",
                   &Notebook::FieldBook,
-                  "{Alt+D}9003{Alt+O}{Down}{Enter}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}",
+                  "{Alt+D}{Tab}9003{Alt+O}{Down}{Enter}{Alt+D}{Tab}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}",
                   {}};
     for (int i = 0; i < 20; ++i) {
         const double distance = 20.09 + 1.36 * i, direction = 7.1234 + 4.5 * i;
-        series.keys +=
-            qv::Format("%d{Tab}%.2lf{Tab}%.4lf%s{Enter}", 501 + i, distance, direction, i == 0 ? "{Alt+R}{Down}" : "");
+        series.keys += qv::Format("{Alt+D}{Tab}%d{Tab}%.2lf{Tab}%.4lf{Enter}", 501 + i, distance, direction);
         const double azimuth = (200 + direction) * qv::Pi / 200;
         series.result.push_back(qv::Format("%d %.1lf %.1lf", 501 + i, 5705020 + distance * std::cos(azimuth),
                                            6495030 + distance * std::sin(azimuth)));
     }
-    series.keys += "{Esc}{Alt+S}{Alt+O}{Alt+Z}{Enter}{Alt+M}GUPGZA{Enter}{Alt+Z}";
+    series.keys += "{Alt+S}{Alt+O}{Enter}{Alt+M}GUPGZA{Alt+R}{Down}{Enter}{Alt+O}{Alt+Z}";
     series.mostStrokes = 480;
     return series;
 }
@@ -139,15 +138,9 @@ const Series AllSeries[] = {
      "5705001{Tab}6495002{Enter}{Esc}",
      {"||5705001.00|6495002.00|||", "||||||"},
      &Notebook::Places},
-    {"a field book without kinds of distance",
-     &Notebook::FieldBook,
-     "{Alt+D}9003{Alt+O}{Down}{Enter}9004{Tab}{Tab}0{Alt+O}{Down}{Down}{Enter}"
-     "501{Tab}50{Tab}100{Enter}502{Tab}20{Tab}300{Enter}{Enter}{Esc}"
-     "{Alt+S}{Alt+O}{Enter}{Alt+M}GUPGZA{Alt+R}{Down}{Enter}{Alt+O}{Alt+Z}",
-     {"501 5705020.0 6494980.0", "502 5705020.0 6495050.0"}},
     {"places in a field book",
      &Notebook::FieldBook,
-     "{Alt+D}501{Alt+D}XX{Enter}{Enter}GUPGZA{Alt+X}5701102{Tab}64981o5{Enter}{Enter}6498105{Enter}{Esc}"
+     "{Alt+D}XX{Enter}{Enter}GUPGZA{Tab}501{Alt+X}5701102{Tab}64981o5{Enter}{Enter}6498105{Enter}"
      "{Up}{Alt+M}{Alt+X}5701110{Enter}{Alt+O}{Alt+Z}",
      {"501 5701110.0 6498105.0"}},
     {"fixed points",
