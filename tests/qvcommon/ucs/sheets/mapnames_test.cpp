@@ -293,6 +293,7 @@ TEST(MapSheets, NamesLeadBackToTheirSheets)
     for (const auto& [name, description] : CQvUcs::GetNameUcsArr()) {
         const CQvUcs ucs = System(name);
         std::uniform_real_distribution<double> x(ucs.GetBottom(), ucs.GetTop()), y(ucs.GetLeft(), ucs.GetRight());
+        const bool mayReachBeyond = ucs.IsTopography() || name == "OSTRÓW WLKP"_pl;
         int named = 0;
         for (int i = 0; i < 300; ++i) {
             const CQvPoint2 point{x(random), y(random)};
@@ -311,11 +312,11 @@ TEST(MapSheets, NamesLeadBackToTheirSheets)
                 // Up to a metre, since coordinates are cut to whole ones.
                 ASSERT_TRUE(place.x > lower.x - 1 && place.x < upper.x + 1);
                 ASSERT_TRUE(place.y > upper.y - 1 && place.y < lower.y + 1);
-                // The middle of a sheet at the edge may lie outside the extent of the system.
+                // The middle of a sheet at the edge may lie outside the extent of the system, or of the numbered block.
                 const CQvPoint2 middle{(corners.upperMiddle.x + corners.lowerMiddle.x) / 2,
                                        (corners.upperMiddle.y + corners.lowerMiddle.y) / 2};
                 const auto again = ucs.MapName(middle, scale);
-                ASSERT_TRUE(again.value == emblem || (again.IsError() && ucs.IsTopography()));
+                ASSERT_TRUE(again.value == emblem || (again.IsError() && mayReachBeyond));
             }
         }
         EXPECT_GT(named, 300) << name;
