@@ -7,6 +7,22 @@
 
 using DividedRelations = JobTest;
 
+// An address lies at one piece of the street.
+TEST_F(DividedRelations, APartKeepsThePartnerThatTakesNoOther)
+{
+    const auto tie = [&](const char* relation, const char* code) {
+        return OBJRELSTC{codes->GetRelation(relation),
+                         database.AddObject(MapObject(*codes->GetCodeByName(code), {1, 2}))};
+    };
+    const OBJRELSTC address = tie("Adresy przy ulicy", "GEPADR"), document = tie("Dokumenty obiektów"_pl, "GOIDOK");
+    const MapObject whole = Shape("GELULI", {AddCorner(0, 0), AddCorner(0, 9)});
+    MapObject next = whole;
+    next.EditParts().relations = {address, document}; // given to the part before
+    const std::vector<std::vector<VERTSTC>> lists(2, {whole.Parts().visible.begin(), whole.Parts().visible.end()});
+    qv::ShareRelations(database, whole, false, lists, 1, next);
+    EXPECT_THAT(next.Parts().relations, testing::ElementsAre(document));
+}
+
 // The next house of an estate is like the one before it, but has its own parcel and address.
 TEST_F(DividedRelations, ACopyBesideItsSourceTakesOnlyWhatNeighboursShare)
 {

@@ -13,6 +13,7 @@
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/geometry/angles.h"
+#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/test/windows.h"
 
@@ -312,6 +313,29 @@ TEST_F(Methods, MakeThePointsOfAnOutline)
                                              CQvPoint2{5705005, 6495100}, CQvPoint2{5704995, 6495100}))
         << testing::PrintToString(boxes.texts);
     EXPECT_TRUE(window->isVisible());
+}
+
+TEST_F(Methods, PutAWholeOutlineIntoThePrecinctThatWasTypedForItsFirstPoint)
+{
+    auto* window = Open(Command::OutlineMethod, "outlineMethod");
+    Press(*window, "pickLine");
+    Click(start);
+    Click(end);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    Type(*window, "width", u"10"_s);
+    Type(*window, "code", u"GEPPGD"_s);
+    Press(*window, "ok");
+    auto* record = program.Frame().findChildren<CRecordDlg*>().value(0);
+    ASSERT_TRUE(record) << testing::PrintToString(boxes.texts);
+    record->findChild<QCheckBox*>(u"auto"_s)->setChecked(true);
+    auto* precinct = record->findChild<QWidget*>(u"_s.Obręb.n"_s)->findChild<QLineEdit*>();
+    precinct->setFocus();
+    QTest::keyClicks(precinct, u"0007"_s);
+    boxes.answer = QvButton::Ok;
+    Press(*record, "ok");
+    const CODESTC& code = *program.Document().Register().GetCodeByName("GEPPGD");
+    for (const OBJHANDLE point : program.Database().GetObjectsOfCode(code).last(4))
+        EXPECT_EQ(program.Database().GetObjectByHandle(point)->ValueOf("_s.Obręb.n"_pl), "0007");
 }
 
 TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
