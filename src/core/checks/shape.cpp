@@ -14,7 +14,8 @@ const MapObject* qv::Shape::PointOf(const VERTSTC& vertex) const
     if (editedPoint && editedPoint->handle.Index() == vertex.point)
         return editedPoint;
     const MapObject* point = database.GetVertexPoint(vertex);
-    return point && point->IsLive() ? point : nullptr;
+    // A version from before stands where its points were, whatever became of them since.
+    return point && (point->IsLive() || object.flags.Has(ObjectFlag::Original)) ? point : nullptr;
 }
 
 QvPoints3 qv::Shape::PointsOf(std::span<const VERTSTC> vertices) const

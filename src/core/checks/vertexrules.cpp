@@ -18,7 +18,7 @@ GeometryFault CheckPoint(const Shape& shape, const VERTSTC& vertex, bool isSingl
     const MapObject* point = shape.PointOf(vertex);
     if (!point)
         return GeometryFault::LostPoint;
-    if (!point->active && shape.object.active && !mayBeRemoved)
+    if (!point->active && shape.object.active && !shape.object.flags.Has(ObjectFlag::Original) && !mayBeRemoved)
         return GeometryFault::RemovedPoint;
     const std::vector<int>& codes = shape.object.code->vertexCodes;
     const bool needsNoCode = isSingle && point->IsVertexPoint() && shape.Allows(CodeFlag::SingleVertex);

@@ -80,6 +80,23 @@ TEST_F(Gathering, FormerParcelsAreThoseOfBefore)
     EXPECT_EQ(settled->front().pieces[0].area + settled->front().pieces[1].area, 7000);
 }
 
+TEST_F(Gathering, FormerParcelsLastWithoutTheirPoints)
+{
+    const OBJHANDLE removed = Add("GESDZI", Corners(0, 0, 100, 50), "PL.1"),
+                    moved = Add("GESDZI", Corners(0, 50, 100, 100), "PL.2");
+    const OBJHANDLE made = Add("GESDZI", Corners(0, 0, 100, 100));
+    ASSERT_FALSE(database.RemoveObject(removed).IsError());
+    for (const OBJHANDLE handle : {removed, moved}) {
+        const OBJHANDLE corner(ObjectKind::Point, database.GetLiveObject(handle)->Parts().visible[1].point);
+        MapObject point = *database.GetLiveObject(corner);
+        point.position.x -= 0.4;
+        ASSERT_FALSE((handle == removed ? database.RemoveObject(corner) : database.CommitObjectChange(std::move(point)))
+                         .IsError());
+    }
+    EXPECT_THAT(Classifying(made, qv::SettlementKind::OldParcels), ElementsAre(removed, moved));
+    EXPECT_TRUE(input.faulty.empty());
+}
+
 TEST_F(Gathering, LeavesOutTheHolesOfContours)
 {
     std::vector<VERTSTC> contour = Corners(0, 0, 100, 100);
