@@ -279,9 +279,9 @@ public:
     // Takes records as a file holds them: the position in `objects` of each kind becomes the index. Fails without a
     // change when a vertex names no point. All indexes are built once at the end, in parallel.
     CQvError Load(JobData job, std::vector<MapObject> objects);
-    // Gives the whole job another state, and counts every line, area and point object as changed. `edit` is called on
-    // several threads at once, for the original versions, too, and may refuse; gives those that it refused, and then
-    // nothing has changed.
+    // Gives the whole job another state; its objects count as changed, in another coordinate system only those that had
+    // no change before, undated. `edit` is called on several threads at once, for original versions, too, and may
+    // refuse; gives those that it refused, and then nothing has changed.
     qv::Result<std::vector<OBJHANDLE>> Rewrite(JobData job, const std::function<bool(MapObject&)>& edit,
                                                const qv::ProgressFunction& progress = {});
 

@@ -136,8 +136,9 @@ struct CGDatabase::Content
     // For a whole new state of the job.
     void TakeTables(qv::ObjectStore::Tables tables);
     void TakeStore(qv::ObjectStore next);
-    // Every line, area and point object counts as changed, and has an original version.
-    qv::ObjectStore::Tables CopyForRewriting() const;
+    // Every line, area and point object has an original version then. All count as changed by an `isChange`, else only
+    // those that had none before.
+    qv::ObjectStore::Tables CopyForRewriting(bool isChange) const;
 
     void FindRelationsBefore();
     RelationLists& EditRelationsBefore();

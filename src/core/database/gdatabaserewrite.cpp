@@ -2,6 +2,7 @@
 #include "core/database/gdatabasecontent.h"
 #include "core/register/coderegister.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/text/polish.h"
 
 #include <atomic>
 #include <mutex>
@@ -15,7 +16,7 @@ bool IsRewritten(const MapObject& object)
 
 } // namespace
 
-qv::ObjectStore::Tables CGDatabase::Content::CopyForRewriting() const
+qv::ObjectStore::Tables CGDatabase::Content::CopyForRewriting(bool isChange) const
 {
     constexpr std::size_t recordsAtATime = 1024;
     qv::ObjectStore::Tables tables;
@@ -41,7 +42,8 @@ qv::ObjectStore::Tables CGDatabase::Content::CopyForRewriting() const
                     original.handle = OBJHANDLE(record.Kind(), static_cast<std::uint32_t>(originals[i]));
                     record.original = original.handle;
                 }
-                record.flags |= ChangeMark();
+                if (isChange || originals[i] != 0)
+                    record.flags |= ChangeMark();
             }
         });
     }
@@ -52,6 +54,9 @@ qv::Result<std::vector<OBJHANDLE>> CGDatabase::Rewrite(JobData job, const std::f
                                                        const qv::ProgressFunction& progress)
 {
     Content& content = *content_;
+    // Another system shows the same objects. Dates decide whose work holds when files meet, and what was handed in
+    // would count as worked on since.
+    const bool isChange = qv::EqualNoCase(job.ucs.GetName(), content.job.ucs.GetName());
     const qv::PooledText now = content.Now();
     const auto count = static_cast<double>(WithRemoved().CountObjects(OBJSEL::All, true));
     std::atomic<std::size_t> done = 0;
@@ -67,7 +72,7 @@ qv::Result<std::vector<OBJHANDLE>> CGDatabase::Rewrite(JobData job, const std::f
             refused.push_back(record.handle);
             return;
         }
-        if (content.TracksChanges() && IsRewritten(record))
+        if (isChange && content.TracksChanges() && IsRewritten(record))
             if (const FIELDDEFSTC* field = basis.codes.GetCodeFieldDef(SystemField::ModificationDate, record.code))
                 SetEntry(record.EditParts().attributes, *field, now);
         Content::Complete(basis, record);
@@ -76,7 +81,7 @@ qv::Result<std::vector<OBJHANDLE>> CGDatabase::Rewrite(JobData job, const std::f
     // Windows show the job as it was meanwhile.
     qv::ObjectStore next;
     const auto rewriteAll = [&] {
-        qv::ObjectStore::Tables tables = content.CopyForRewriting();
+        qv::ObjectStore::Tables tables = content.CopyForRewriting(isChange);
         content.CompleteRecords(job.ucs, tables, {}, rewrite);
         if (refused.empty() && !isStopped)
             next.Load(std::move(tables));

@@ -420,7 +420,12 @@ qv::AuxiliaryOffsets qv::FindAuxiliaryOffsets(const CGDatabase& database, const 
         const auto tie = transformation.ties.find({point.position.x, point.position.y});
         const Result<CQvPoint2> computed = tie != transformation.ties.end() ? Result<CQvPoint2>(tie->second.target)
                                                                             : transformation.places(point.position);
-        const double offset = computed.IsError() ? 0 : std::hypot(computed.value.x - *x, computed.value.y - *y);
+        // Without a shift two systems of heights differ rightly.
+        const auto height = ParseReal(point.ValueOf(SystemField::Height)),
+                   known = ParseReal(point.ValueOf(SystemField::OtherHeight));
+        const bool isShifted = transformation.heightShift != 0 && height && known;
+        const double above = isShifted ? *height + transformation.heightShift - *known : 0;
+        const double offset = computed.IsError() ? 0 : std::hypot(computed.value.x - *x, computed.value.y - *y, above);
         offsets.count += offset > rounding;
         if (offset > offsets.farthest) {
             offsets.farthest = offset;

@@ -3,6 +3,7 @@
 #include "core/centre/jobstaterules.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
+#include "core/transformation/jobtransformation.h"
 #include "updatefile.h"
 
 #include <gmock/gmock.h>
@@ -636,6 +637,34 @@ TEST_F(UpdateImport, AColleaguesOlderMapBringsOnlyWhatHeChanged)
         EXPECT_EQ(Find("PL.A")->ValueOf("_version_number"), "2");
     }
     EXPECT_EQ(user.merges, 0);
+}
+
+// Within the job's own system the objects really move, also those that the centre doesn't know yet.
+TEST_F(UpdateImport, AColleaguesOlderCopyTakesNoTransformedPointBack)
+{
+    const OBJHANDLE own = database.AddObject(MapObject(*codes->GetCodeByName("GEPADR"), {5700300, 6500000}));
+    const auto renumber = [&](const char* number, const char* date) {
+        for (const OBJHANDLE point : {own, Find("PL.A")->handle}) {
+            MapObject address = *database.GetLiveObject(point);
+            Set(address, "_number", number);
+            Set(address, "_modification_date", date);
+            ASSERT_FALSE(database.CommitObjectChange(std::move(address), ChangeDate::AsGiven).IsError());
+        }
+    };
+    renumber("8", "2020-02-02");
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        renumber("9", "2020-03-03");
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    const qv::JobTransformation shift{[](const CQvPoint2& place) -> qv::Result<CQvPoint2> {
+        return CQvPoint2{place.x + 0.35, place.y};
+    }};
+    ASSERT_FALSE(ChangeJobSystem(database, shift, {database.GetJob().ucs}).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+    EXPECT_EQ(database.GetLiveObject(own)->position.x, 5700300.35);
+    for (const char* name : {"A", "B", "C"})
+        EXPECT_EQ(Find((std::string("PL.") + name).c_str())->position.x, 5700000.35 + name[0]) << name;
 }
 
 TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)

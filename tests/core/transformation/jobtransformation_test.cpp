@@ -84,12 +84,16 @@ TEST_F(JobTransformationTest, MovesEverythingOfEveryVersionInOneStep)
 // Its coordinates would get onto the centre's map.
 TEST_F(JobTransformationTest, AJobOfACentreIsHandedInOnlyInTheCentresSystem)
 {
-    const OBJHANDLE still = AddDownloaded(MapObject(Code("STONE"), {5'700'000, 6'500'000}), "S"),
+    MapObject dated(Code("STONE"), {5'700'000, 6'500'000});
+    Set(dated, "_modification_date", "2020-05-05T12:00:00");
+    const OBJHANDLE still = AddDownloaded(std::move(dated), "S"),
                     moved = AddDownloaded(MapObject(Code("STONE"), {5'700'010, 6'500'000}), "M");
     JobData job = database.GetJob();
     std::tie(job.serviceAddress, job.jobIdentifier, job.materialCode) = std::tuple("https://a.example", "GK.1", 7);
     database.SetJob(job);
     ASSERT_FALSE(database.MovePoint(moved, {5'700'011, 6'500'000}).IsError());
+    const OBJHANDLE handedIn = database.AddObject(MapObject(Code("STONE"), {5'700'020, 6'500'000}));
+    database.SetObjectFlags(handedIn, ObjectFlag::Changed, ObjectFlag::ChangedExported);
     ASSERT_FALSE(ChangeJobSystem(database, shift, ToNational()).IsError());
     EXPECT_EQ(database.GetJob().centreSystem, "2000_18");
     EXPECT_TRUE(CanAutoUpdate(database.GetJob()).IsError());
@@ -100,6 +104,8 @@ TEST_F(JobTransformationTest, AJobOfACentreIsHandedInOnlyInTheCentresSystem)
     ASSERT_FALSE(ChangeJobSystem(database, back, {*GetAllowedUcs("2000_18", 0)}).IsError());
     EXPECT_FALSE(CanAutoUpdate(database.GetJob()).IsError());
     EXPECT_FALSE(Get(still).flags.HasAny(AnyChange));
+    EXPECT_EQ(Get(still).ValueOf("_modification_date"), "2020-05-05T12:00:00");
+    EXPECT_FALSE(Get(handedIn).flags.HasAny(AnyChange));
     EXPECT_TRUE(Get(moved).flags.Has(ObjectFlag::Changed));
 }
 
@@ -184,6 +190,9 @@ TEST(JobHeights, CoversBottomsAndContoursGoAlong)
     const std::string before = heights(), after = "86.67 86.72 84.37 85.17 ";
     ASSERT_FALSE(ChangeJobSystem(database, {.places = by(-5e6, -6e6), .heightShift = 0.17}, there).IsError());
     EXPECT_EQ(heights(), after);
+    for (const auto& [shift, differing] : {std::pair(-0.17, 0U), {-0.3, 1U}})
+        EXPECT_EQ(qv::FindAuxiliaryOffsets(database, {.places = by(5e6, 6e6), .heightShift = shift}, back.target).count,
+                  differing);
     ASSERT_FALSE(ChangeJobSystem(database, {.places = by(5e6, 6e6), .heightShift = -0.17}, back).IsError());
     EXPECT_EQ(heights(), before);
     ASSERT_FALSE(ChangeJobSystem(database, {.places = by(-5e6, -6e6), .heightShift = 0.17}, there).IsError());
