@@ -50,13 +50,12 @@ void CGIncisionLinearMethod::LinePicked()
 
 void CGIncisionLinearMethod::ShowLine()
 {
-    length_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
+    length_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
 }
 
 qv::Result<CQvPoint3> CGIncisionLinearMethod::Compute()
 {
-    const auto point = QvIncisionMethod(Line().GetFirstPoint(), Line().GetSecondPoint(), fromStart_, fromEnd_, side_,
-                                        Database().GetJob().ucs);
+    const auto point = QvIncisionMethod(Line().GetFirstPoint(), Line().GetSecondPoint(), fromStart_, fromEnd_, side_);
     if (point)
         return CQvPoint3(*point);
     qv::LeadTo(start_);

@@ -62,7 +62,7 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
 void CGMeasureRectangularMethod::LinePicked()
 {
     start_->setText(u"0.00"_s);
-    end_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
+    end_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
     qv::LeadTo(end_);
 }
 
@@ -71,7 +71,7 @@ void CGMeasureRectangularMethod::ShowLine()
     const double start = Typed(start_), end = Typed(end_);
     if (!Line().IsComplete() || !qv::IsSet(start) || !qv::IsSet(end))
         return;
-    const double computed = Line().LengthInField() + start;
+    const double computed = Line().Length() + start;
     const double permissible = PermissibleDifference(computed), obtained = computed - end;
     computed_->setText(ToQt(qv::FormatFixed(computed, 4)));
     permissible_->setText(ToQt(qv::FormatFixed(permissible, 4)));
@@ -81,9 +81,8 @@ void CGMeasureRectangularMethod::ShowLine()
 
 qv::Result<CQvPoint3> CGMeasureRectangularMethod::Compute()
 {
-    const auto point =
-        QvMeansureRectangularMethod({Line().GetFirstPoint(), Line().GetSecondPoint(), startReading_, endReading_},
-                                    reading_, offset_, Database().GetJob().ucs);
+    const auto point = QvMeansureRectangularMethod(
+        {Line().GetFirstPoint(), Line().GetSecondPoint(), startReading_, endReading_}, reading_, offset_);
     if (point)
         return CQvPoint3(*point);
     qv::LeadTo(start_);

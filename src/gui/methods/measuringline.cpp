@@ -1,6 +1,5 @@
 #include "gui/methods/measuringline.h"
 
-#include "core/database/geometry.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcommon/report/qvreport.h"
 #include "qvcommon/text/numbers.h"
@@ -71,11 +70,6 @@ bool C2PntsListCtrl::IsComplete() const
 double C2PntsListCtrl::Length() const
 {
     return GMVectLen(GetFirstPoint(), GetSecondPoint());
-}
-
-double C2PntsListCtrl::LengthInField() const
-{
-    return GetGroundDistance(place_.Database(), GetFirstPoint(), GetSecondPoint());
 }
 
 qv::MapSteps C2PntsListCtrl::StartLinePick()

@@ -24,8 +24,7 @@ public:
     // Of a complete line, as its points stand now.
     CQvPoint3 GetFirstPoint() const { return PointOf(ends_[0]); }
     CQvPoint3 GetSecondPoint() const { return PointOf(ends_[1]); }
-    double Length() const;        // on the map
-    double LengthInField() const; // what a tape should show
+    double Length() const;
     const qv::PickedPoint& GetFirst() const { return ends_[0]; }
     // Rows with code, name and coordinates, for a report.
     void Report(CQvReport& report, std::initializer_list<const char*> titles) const;

@@ -1,4 +1,3 @@
-#include "core/database/geometry.h"
 #include "core/reports/filehead.h"
 #include "gui/methods/oppositemethods.h"
 #include "qvcommon/geometry/angles.h"
@@ -48,7 +47,7 @@ COppositeMeasureRectMethod::COppositeMeasureRectMethod(qv::Workplace& place)
 
 CQvError COppositeMeasureRectMethod::Compute(Points& points)
 {
-    const qv::Result<QvMeasuringLineCheck> check = QvOppositeMeansureRectangularMethod(points, Database().GetJob().ucs);
+    const qv::Result<QvMeasuringLineCheck> check = QvOppositeMeansureRectangularMethod(points);
     if (check.IsError())
         return check.error;
     check_ = check.value;
@@ -80,8 +79,7 @@ void COppositeMeasureRectMethod::ClearResults(Points& points)
 double COppositeMeasureRectMethod::ProposeValue(const CQvOppositePoint& reference,
                                                 const CQvOppositePoint& station) const
 {
-    return GetGroundDistance(Database(), station.point, reference.point) +
-           (qv::IsSet(station.distance) ? station.distance : 0);
+    return GMVectLen(station.point, reference.point) + (qv::IsSet(station.distance) ? station.distance : 0);
 }
 
 std::vector<qv::DisplayItem> COppositeMeasureRectMethod::Sketch(const Points& points, double height) const

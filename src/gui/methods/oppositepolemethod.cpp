@@ -75,7 +75,7 @@ std::string COppositePoleMethod::Deviation(const CQvOppositePoint& point) const
 
 CQvError COppositePoleMethod::Compute(Points& points)
 {
-    const qv::Result<QvStationOrientation> orientation = QvOppositePoleMethod(points, Database().GetJob().ucs);
+    const qv::Result<QvStationOrientation> orientation = QvOppositePoleMethod(points);
     if (orientation.IsError())
         return orientation.error;
     orientation_ = orientation.value;

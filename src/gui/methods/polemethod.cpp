@@ -103,7 +103,7 @@ void GPoleMethod::LinePicked()
 
 void GPoleMethod::ShowLine()
 {
-    computedLength_->setText(ToQt(qv::FormatFixed(Line().LengthInField(), 4)));
+    computedLength_->setText(ToQt(qv::FormatFixed(Line().Length(), 4)));
     FollowChoices();
 }
 

@@ -50,12 +50,6 @@ double HeightDifference(const Measured& measured, double horizontalDistance)
     return horizontalDistance * Rise(measured) + measured.instrumentHeight - measured.targetHeight;
 }
 
-// Of a metre in the field.
-double LengthOnMap(const CQvUcs& ucs, const CQvPoint2& from, const CQvPoint2& to)
-{
-    return 1 + ucs.LenCorrection(qv::Middle(from, to), 1);
-}
-
 } // namespace
 
 std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2& reference, const Measured& measured,
@@ -81,11 +75,9 @@ std::optional<CQvPoint3> QvPoleMethod(const CQvPoint3& station, const CQvPoint2&
 }
 
 std::optional<CQvPoint2> QvIncisionMethod(const CQvPoint2& from, const CQvPoint2& to, double distanceFrom,
-                                          double distanceTo, QvSide side, const CQvUcs& ucs)
+                                          double distanceTo, QvSide side)
 {
     const double length = GMVectLen(from, to);
-    distanceFrom *= LengthOnMap(ucs, from, to);
-    distanceTo *= LengthOnMap(ucs, from, to);
     if (!(length > 0))
         return {};
     const double along = (distanceFrom * distanceFrom - distanceTo * distanceTo + length * length) / (2 * length);
@@ -99,14 +91,12 @@ std::optional<CQvPoint2> QvIncisionMethod(const CQvPoint2& from, const CQvPoint2
                      from.y + (along * line.y + offset * line.x) / length};
 }
 
-std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset,
-                                                     const CQvUcs& ucs)
+std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset)
 {
     const double measuredLength = line.endReading - line.startReading;
     if (measuredLength == 0)
         return {};
     const double azimuth = GMVectAngle(line.start, line.end);
     const double along = GMVectLen(line.start, line.end) / measuredLength * (reading - line.startReading);
-    return GMPolar(GMPolar(line.start, azimuth, along), azimuth + qv::Pi / 2,
-                   offset * LengthOnMap(ucs, line.start, line.end));
+    return GMPolar(GMPolar(line.start, azimuth, along), azimuth + qv::Pi / 2, offset);
 }

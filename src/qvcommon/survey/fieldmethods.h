@@ -49,9 +49,9 @@ enum class QvSide
 };
 
 // The point at two distances from `from` and `to`, on one side of the direction between them. Nothing when the circles
-// do not meet. `ucs` is the system of the points: lengths on its map differ from those in the field.
+// do not meet.
 std::optional<CQvPoint2> QvIncisionMethod(const CQvPoint2& from, const CQvPoint2& to, double distanceFrom,
-                                          double distanceTo, QvSide side, const CQvUcs& ucs = {});
+                                          double distanceTo, QvSide side);
 
 // A tape along a line between two known points, and what it showed at both.
 struct QvMeasuringLine
@@ -64,5 +64,4 @@ struct QvMeasuringLine
 
 // The offset is positive to the right of the line. The tape's error is spread along the line. Nothing when both
 // readings are equal.
-std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset,
-                                                     const CQvUcs& ucs = {});
+std::optional<CQvPoint2> QvMeansureRectangularMethod(const QvMeasuringLine& line, double reading, double offset);

@@ -52,16 +52,6 @@ double HalfCircle(double grads)
     return angle > half ? angle - 2 * half : angle;
 }
 
-// The correction belongs to the length in the field, which it changes by less than a thousandth.
-double LengthInField(const CQvUcs& ucs, const CQvPoint2& from, const CQvPoint2& to)
-{
-    const double onMap = GMVectLen(from, to);
-    if (!ucs.IsCorrection())
-        return onMap;
-    const CQvPoint2 middle = qv::Middle(from, to);
-    return onMap - ucs.LenCorrection(middle, onMap - ucs.LenCorrection(middle, onMap));
-}
-
 double Azimuth(const CQvPoint2& from, const CQvPoint2& to)
 {
     return GMRad2Grad(GMVectAngle(from, to));
@@ -87,7 +77,7 @@ double MeanOrientation(const CQvPoint2& station, std::span<const CQvOppositePoin
 
 } // namespace
 
-qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points, const CQvUcs& ucs)
+qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points)
 {
     const auto [ends, error] = FindEnds(points);
     if (error.IsError())
@@ -99,7 +89,7 @@ qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint
     double squares = 0;
     for (CQvOppositePoint& point : points) {
         const double reading = Azimuth(station, point.point) - orientation;
-        point.distance = LengthInField(ucs, station, point.point);
+        point.distance = GMVectLen(station, point.point);
         if (point.kind == PointKind::Reference) {
             point.deviation = HalfCircle(point.across - reading);
             point.isExceeded = false;
@@ -118,15 +108,13 @@ qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint
     return result;
 }
 
-qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points,
-                                                                     const CQvUcs& ucs)
+qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points)
 {
     const auto [ends, error] = FindEnds(points);
     if (error.IsError())
         return error;
     const CQvPoint2 start = ends.start->point;
-    const double onMap = GMVectLen(start, ends.reference->point);
-    const double length = LengthInField(ucs, start, ends.reference->point);
+    const double length = GMVectLen(start, ends.reference->point);
     const double azimuth = GMVectAngle(start, ends.reference->point);
     const double startReading = qv::IsSet(ends.start->distance) ? ends.start->distance : 0;
     const double endReading = ends.reference->distance;
@@ -139,7 +127,7 @@ qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<C
     for (CQvOppositePoint& point : points) {
         if (point.kind != PointKind::New)
             continue;
-        const double distance = GMVectLen(start, point.point) * (onMap > 0 ? length / onMap : 1);
+        const double distance = GMVectLen(start, point.point);
         const double angle = GMVectAngle(start, point.point) - azimuth;
         point.distance = startReading + distance * std::cos(angle) * scale;
         point.across = distance * std::sin(angle);

@@ -4,7 +4,6 @@
 
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/result.h"
-#include "qvcommon/ucs/qvucs.h"
 
 #include <span>
 
@@ -21,7 +20,7 @@ struct CQvOppositePoint
     Kind kind = Kind::New;
     int object = -1; // the caller's own
     CQvPoint3 point;
-    // Polar method: horizontal distance from the station, as it is in the field. Offsets: reading of the tape; given
+    // Polar method: distance from the station. Offsets: reading of the tape; given
     // for start and end.
     double distance = qv::NotSet;
     // Polar method: reading of the circle in grads, given for references. Offsets: offset, positive to the right.
@@ -38,9 +37,8 @@ struct QvStationOrientation
     double meanError = 0; // of the orientation itself
 };
 
-// Fills in distances, readings and deviations. Fails without a station or without a reference. `ucs` is the system of
-// the points: lengths on its map differ from those in the field.
-qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points, const CQvUcs& ucs = {});
+// Fills in distances, readings and deviations. Fails without a station or without a reference.
+qv::Result<QvStationOrientation> QvOppositePoleMethod(std::span<CQvOppositePoint> points);
 
 struct QvMeasuringLineCheck
 {
@@ -50,7 +48,5 @@ struct QvMeasuringLineCheck
     double measuredEnd = 0;
 };
 
-// Fills in readings and offsets, as they are in the field; the tape's error is spread along the line. Fails without a
-// start or without an end.
-qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points,
-                                                                     const CQvUcs& ucs = {});
+// Fills in readings and offsets; the tape's error is spread along the line. Fails without a start or without an end.
+qv::Result<QvMeasuringLineCheck> QvOppositeMeansureRectangularMethod(std::span<CQvOppositePoint> points);

@@ -95,28 +95,6 @@ TEST(LinearIntersection, LiesOnTheChosenSideOrNowhere)
     EXPECT_FALSE(QvIncisionMethod({5, 5}, {5, 5}, 4, 4, QvSide::Right));
 }
 
-// On this map 100 metres are 7 centimetres shorter: without that a point on the line lay metres beside it.
-TEST(LinearIntersection, TakesLengthsAsTheyAreInTheField)
-{
-    const CQvUcs ucs = CQvUcs::GetQvUcs("1992").value;
-    const CQvPoint2 from{457000, 500000}, to{457100, 500000};
-    const double scale = 0.9993;
-    const auto point = QvIncisionMethod(from, to, 40 / scale, 60 / scale, QvSide::Right, ucs);
-    ASSERT_TRUE(point);
-    EXPECT_NEAR(point->x, 457040, 0.001);
-    EXPECT_NEAR(point->y, 500000, 0.1);
-
-    const auto beside = QvMeansureRectangularMethod({from, to, 0, 100 / scale}, 40 / scale, 50 / scale, ucs);
-    EXPECT_NEAR(beside->x, 457040, 0.001);
-    EXPECT_NEAR(beside->y, 500050, 0.001);
-    std::vector<CQvOppositePoint> points{{.kind = CQvOppositePoint::Kind::Start, .point = CQvPoint3(from)},
-                                         {.kind = CQvOppositePoint::Kind::Reference, .point = CQvPoint3(to)},
-                                         {.point = CQvPoint3(*beside)}};
-    ASSERT_FALSE(QvOppositeMeansureRectangularMethod(points, ucs).IsError());
-    EXPECT_NEAR(points[2].distance, 40 / scale, 0.001);
-    EXPECT_NEAR(points[2].across, 50 / scale, 0.001);
-}
-
 TEST(Offsets, SpreadTheTapeErrorAlongTheLine)
 {
     const auto point = QvMeansureRectangularMethod({{0, 0}, {100, 0}, 0, 99.9}, 50, 10);
@@ -151,13 +129,11 @@ TEST(PolarStakeOut, GivesReadingsAndTheFitOfTheOrientation)
     EXPECT_EQ(points[1].distance, 0);
 }
 
-TEST(PolarStakeOut, GivesLengthsInTheFieldAndDirectionsJustBesideZero)
+TEST(PolarStakeOut, GivesDirectionsJustBesideZero)
 {
-    const CQvUcs ucs = CQvUcs::GetQvUcs("1992").value;
     std::vector<CQvOppositePoint> points{Row(Start, 457000, 500000), Row(Reference, 457100, 500000, qv::NotSet, 0),
                                          Row(New, 457200, 500000.002)};
-    ASSERT_FALSE(QvOppositePoleMethod(points, ucs).IsError());
-    EXPECT_NEAR(points[2].distance, 200 / 0.9993, 1e-3);
+    ASSERT_FALSE(QvOppositePoleMethod(points).IsError());
     EXPECT_NEAR(points[2].across, 0.00064, 1e-5);
 }
 
