@@ -428,7 +428,7 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     EXPECT_THAT(boxes.texts, Contains(HasSubstr("Przekroczono odchyłkę kątową")));
     const auto marked = std::ranges::find(list->Rows(), New, &CQvOppositePoint::kind);
     EXPECT_NEAR(marked->across, 250, 1e-6);
-    EXPECT_NEAR(marked->distance, 70.7161, 1e-4) << "in the field: this far from its axis the map is smaller";
+    EXPECT_NEAR(marked->distance, 70.7107, 1e-4) << "as long as on the map";
 
     // The sketch is written along its lines.
     list->SetSelected({static_cast<int>(marked - list->Rows().begin())});
@@ -437,7 +437,7 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     std::vector<double> angles;
     const JobDrawing& drawing = program.Database().Drawing();
     for (const PRIMHANDLE element : drawing.Elements())
-        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.72/250.0000") {
+        if (const auto* text = std::get_if<CPrimText>(drawing.Find(element)); text && text->text == "70.71/250.0000") {
             angles.push_back(text->angle);
             EXPECT_DOUBLE_EQ(text->height, 1.5);
         }
