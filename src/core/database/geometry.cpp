@@ -227,23 +227,13 @@ NearestOfOutline FindNearestOfOutline(const QvPoints3& points, const CQvPoint2& 
     return nearest;
 }
 
-QvPoints3 OutlineOf(const CGDatabase& database, const MapObject& object)
-{
-    return VerticesToPolyline(database, object.Parts().visible, object.Kind(), qv::FineArcStep);
-}
-
 } // namespace
-
-double GetDistanceToOutline(const CGDatabase& database, const MapObject& object, const CQvPoint2& place)
-{
-    return FindNearestOfOutline(OutlineOf(database, object), place).distance;
-}
 
 std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, const MapObject& object,
                                                  const CQvPoint2& place, double maximumDistance)
 {
     const PartList<VERTSTC> vertices = object.Parts().visible;
-    const QvPoints3 points = OutlineOf(database, object);
+    const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), qv::FineArcStep);
     const auto [nearest, distance, foot] = FindNearestOfOutline(points, place);
     if (distance > maximumDistance || foot == GMFoot::EndPoint)
         return {};

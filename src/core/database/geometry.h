@@ -49,9 +49,6 @@ struct LabelPoint
 };
 LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object);
 
-// From the visible segments of a line or an area; the inside of an area counts for nothing.
-double GetDistanceToOutline(const CGDatabase& database, const MapObject& object, const CQvPoint2& place);
-
 // The vertex points at both ends of the visible segment nearest to a place.
 struct NearestSegment
 {

@@ -78,10 +78,7 @@ qv::MapSteps CDivideObjectDlg::Divide()
 // What was clicked is clicked again; filled in parts are typed.
 bool CDivideObjectDlg::MayDropWork()
 {
-    return !HasParts() || QvMessageBox(u"Porzucić podział?"_s, {.icon = QvIcon::Question,
-                                                                .buttons = {QvButton::Yes, QvButton::No},
-                                                                .defaultButton = QvButton::No,
-                                                                .parent = this}) == QvButton::Yes;
+    return !HasParts() || QvAskYesNo(u"Porzucić podział?"_s);
 }
 
 qv::PointAsk CDivideObjectDlg::NextPoint() const
