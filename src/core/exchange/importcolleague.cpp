@@ -75,13 +75,17 @@ std::optional<qv::ImportedObject> FormerVersion(const qv::ImportRun& run, qv::Im
 
 } // namespace
 
+static CQvError CheckReplacement(const qv::ImportRun& run, const MapObject& stored, const MapObject& next)
+{
+    CQvError refused = run.CheckRight(stored, next.active ? CodeRight::Edit : CodeRight::Remove);
+    return refused.IsError() || next.Kind() == stored.Kind() ? refused : run.CheckRight(next, CodeRight::Insert);
+}
+
 CQvError qv::ImportSession::MeetColleague(const MapObject& stored, ImportedObject& imported, Arrival& arrival)
 {
     const MapObject current = stored;
     if (run_.policy.endsAtFaults)
-        if (const CQvError refused =
-                run_.CheckRight(current, imported.object.active ? CodeRight::Edit : CodeRight::Remove);
-            refused.IsError()) {
+        if (const CQvError refused = CheckReplacement(run_, current, imported.object); refused.IsError()) {
             LeaveOut(imported, refused);
             return {};
         }

@@ -352,6 +352,22 @@ TEST_F(BatchTest, WhatTheJobHasAlreadyIsOnlyCounted)
     }
 }
 
+TEST_F(BatchTest, WhatHeMayNotChangeIsLeftOutAlone)
+{
+    FillJob();
+    const std::string file = parcelHeader + "GESDZI|PL.1|18|2999-01-01 00:00:00\n#_KONIEC\n"
+                                            "#EGiB=_code.n|_number|_X|_Y\nGEPPGD|1|5700001|6500001\n#_KONIEC\n";
+    CodeRights& rights = codes->GetSettings(codes->GetCodeByName("GESDZI"))->rights;
+    for (const bool mayChange : {false, true}) {
+        rights.Set(CodeRight::Edit, mayChange);
+        const auto [report, error] = qv::ImportFile(database, Put(file), host);
+        ASSERT_FALSE(error.IsError()) << error.GetMessage();
+        EXPECT_EQ(report.CountRefused(), mayChange ? 0U : 1U);
+        EXPECT_EQ(report.loaded, 1U);
+        EXPECT_EQ(database.GetLiveObject(parcel_)->ValueOf("_number"), mayChange ? "18" : "17/3");
+    }
+}
+
 TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)
 {
     FillJob();
