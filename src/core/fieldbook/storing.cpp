@@ -73,30 +73,7 @@ public:
     }
 
 private:
-    // Points that the map has from this list come first: they have their numbers already. The cover of a manhole comes
-    // before its bottom, in whatever order they were sighted: the point has the height of its cover.
-    std::vector<std::size_t> RowsInTurn() const
-    {
-        std::vector<std::size_t> rows;
-        for (std::size_t i = 0; i < records_.size(); ++i) {
-            if (!IsToStore(records_[i]))
-                continue;
-            const bool isCover = !rows.empty() && IsBottomOf(records_[rows.back()], records_[i]);
-            rows.insert(rows.end() - (isCover ? 1 : 0), i);
-        }
-        std::ranges::stable_partition(rows, [this](std::size_t i) { return bool(records_[i].object); });
-        return rows;
-    }
-
-    bool IsBottomOf(const REGISTERDATA_STC& bottom, const REGISTERDATA_STC& cover) const
-    {
-        const auto below = qv::NumberIn(bottom.h), above = qv::NumberIn(cover.h);
-        return !bottom.number.empty() && qv::IsSamePoint(bottom, cover) && below && above &&
-               *above > *below + qv::DoubtfulHeight &&
-               GMVectLen(MeasuredPlace(bottom), MeasuredPlace(cover)) <= qv::SecondSighting &&
-               qv::MayHaveBottom(database_, *database_.GetRegister().GetCodeByName(bottom.code));
-    }
-
+    // What becomes of one row: a new point, something new about one that is known already, or a refusal.
     void Decide(std::size_t row)
     {
         const REGISTERDATA_STC& record = records_[row];
@@ -137,17 +114,17 @@ private:
                                    [&](std::string_view field) { return a.ValueOf(field) != b.ValueOf(field); });
     }
 
-    // The list has this code and number already. What it leaves out goes with all its sightings: else the bottom of a
-    // manhole would become a second one.
+    // The list has this code and number already.
     void SeeAgain(ListedPoint& known, std::size_t row, const MapObject& sighted)
     {
         const double distance = GMVectLen(known.object.position, sighted.position);
-        CQvError error = known.isLeftOut                 ? CQvError()
-                         : distance > qv::SecondSighting ? NumberTaken(distance)
-                                                         : qv::CompareHeights(database_, known.object, sighted);
-        if (error.IsError())
-            Refuse(row, std::move(error));
-        else if (known.isLeftOut || qv::AddMissingHeights(database_, known.object, sighted))
+        if (known.isLeftOut) // with all its sightings: else the bottom of a manhole would become a second one
+            return known.rows.push_back({row, true});
+        if (distance > qv::SecondSighting)
+            return Refuse(row, NumberTaken(distance));
+        if (CQvError error = qv::CompareHeights(database_, known.object, sighted); error.IsError())
+            return Refuse(row, std::move(error));
+        if (qv::AddMissingHeights(database_, known.object, sighted))
             known.rows.push_back({row, true});
     }
 
@@ -173,6 +150,30 @@ private:
         return {.object = qv::WithJobData(database_, std::move(object), storing_.jobNumber),
                 .rows = {{row}},
                 .isWhole = isWhole};
+    }
+
+    // Points that the map has from this list come first: they have their numbers already. The cover of a manhole comes
+    // before its bottom, in whatever order they were sighted: the point has the height of its cover.
+    std::vector<std::size_t> RowsInTurn() const
+    {
+        std::vector<std::size_t> rows;
+        for (std::size_t i = 0; i < records_.size(); ++i) {
+            if (!IsToStore(records_[i]))
+                continue;
+            const bool isCover = !rows.empty() && IsBottomOf(records_[rows.back()], records_[i]);
+            rows.insert(rows.end() - (isCover ? 1 : 0), i);
+        }
+        std::ranges::stable_partition(rows, [this](std::size_t i) { return bool(records_[i].object); });
+        return rows;
+    }
+
+    bool IsBottomOf(const REGISTERDATA_STC& bottom, const REGISTERDATA_STC& cover) const
+    {
+        const auto below = qv::NumberIn(bottom.h), above = qv::NumberIn(cover.h);
+        return !bottom.number.empty() && qv::IsSamePoint(bottom, cover) && below && above &&
+               *above > *below + qv::DoubtfulHeight &&
+               GMVectLen(MeasuredPlace(bottom), MeasuredPlace(cover)) <= qv::SecondSighting &&
+               qv::MayHaveBottom(database_, *database_.GetRegister().GetCodeByName(bottom.code));
     }
 
     // --- Points of the list by their numbers
@@ -227,20 +228,17 @@ CQvError StoreObject(CGDatabase& database, MapObject& object)
 
 void StorePoint(CGDatabase& database, ListedPoint& point, qv::Observations& records, qv::StoredFieldBook& result)
 {
-    const CQvError error = point.rows.empty() || point.isLeftOut ? CQvError() : StoreObject(database, point.object);
+    const CQvError error = StoreObject(database, point.object);
     for (const auto& [row, onlyHeight] : point.rows) {
-        REGISTERDATA_STC& record = records[row];
-        if (point.isLeftOut) {
-            record.leftOut = MeasuredPlace(record);
-        } else if (error.IsError()) {
+        if (error.IsError()) {
             result.refused.push_back({row, error});
-        } else {
-            record.object = point.object.handle;
-            record.onlyHeight = onlyHeight;
-            (onlyHeight ? result.completed : result.stored).push_back(row);
-            if (!point.isWhole && !onlyHeight)
-                result.shortened.push_back(row);
+            continue;
         }
+        records[row].object = point.object.handle;
+        records[row].onlyHeight = onlyHeight;
+        (onlyHeight ? result.completed : result.stored).push_back(row);
+        if (!point.isWhole && !onlyHeight)
+            result.shortened.push_back(row);
     }
 }
 
@@ -281,7 +279,11 @@ qv::StoredFieldBook qv::StoreMeasuredPoints(CGDatabase& database, Observations& 
     StoredFieldBook result{.refused = std::move(plan.refused)};
     CGDatabase::Transaction transaction(database);
     for (ListedPoint& point : plan.points)
-        StorePoint(database, point, records, result);
+        if (point.isLeftOut)
+            for (const ListedPoint::Row& row : point.rows)
+                records[row.index].leftOut = MeasuredPlace(records[row.index]);
+        else if (!point.rows.empty())
+            StorePoint(database, point, records, result);
     transaction.Commit();
     std::ranges::sort(result.stored);
     std::ranges::sort(result.completed);

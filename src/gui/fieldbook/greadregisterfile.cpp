@@ -21,6 +21,7 @@
 #include <QKeyEvent>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopedValueRollback>
 #include <QStatusBar>
 
 #include <algorithm>
@@ -284,8 +285,10 @@ void CGReadRegisterFile::ChooseFile()
 
 void CGReadRegisterFile::FileTyped()
 {
-    if (file_->text() != fileName_ && !cancel_->hasFocus())
-        LoadFile(file_->text());
+    if (isReading_ || file_->text() == fileName_ || cancel_->hasFocus())
+        return;
+    const QScopedValueRollback once(isReading_, true); // a click that ended the typing comes here, too
+    LoadFile(file_->text());
 }
 
 void CGReadRegisterFile::LoadFile(const QString& name)
@@ -356,7 +359,7 @@ void CGReadRegisterFile::Compute()
     if (!limit_->text().trimmed().isEmpty() && !Limit())
         return qv::Refuse(limit_, u"Maksymalny błąd nie jest liczbą."_s);
     if (IsCoordinateList() && !HasStations(records_)) {
-        ListChanged(SelectedRecords(), true); // points that need no computation
+        ListChanged(list_->GetSelected(), true); // points that need no computation
         return;
     }
     const auto unoriented = MayKeepInstrumentPlaces() ? qv::InstrumentPlaces::Keep : qv::InstrumentPlaces::Forget;
@@ -367,7 +370,7 @@ void CGReadRegisterFile::Compute()
     const bool isReady = result.isComputed || HaveAllCoordinates(records_);
     // Ready for "Zmień".
     const std::vector<int> selected = result.withoutLength.empty()
-                                          ? SelectedRecords()
+                                          ? list_->GetSelected()
                                           : std::vector<int>(result.withoutLength.begin(), result.withoutLength.end());
     ListChanged(selected, false);
     const std::string told =
@@ -394,7 +397,7 @@ void CGReadRegisterFile::CompleteCoordinates()
 {
     const qv::Completion result = qv::CompleteCoordinates(document_.Database(), records_);
     if (result.completed > 0 || !result.awaited.empty() || !result.missing.empty())
-        ListChanged(SelectedRecords(), false);
+        ListChanged(list_->GetSelected(), false);
     const bool isSound = result.missing.empty() && result.elsewhere.empty() && result.differences.empty();
     if (const std::string told =
             Troubles(records_, result, qv::FindFreeStations(document_.Database(), records_), *format_);

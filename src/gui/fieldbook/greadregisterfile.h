@@ -77,6 +77,7 @@ private:
     QString fileName_;
     bool isListTyped_ = false; // the user has typed something that no file holds
     bool isComputed_ = false;
+    bool isReading_ = false;             // the typed file; that may ask something
     bool keepsInstrumentPlaces_ = false; // of stations without a reference point; the user has said so of this file
 
     QComboBox* formats_ = nullptr;
