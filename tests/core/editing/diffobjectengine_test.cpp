@@ -1,5 +1,6 @@
 #include "../attributes/attributesfixture.h"
 #include "../database/databasefixture.h"
+#include "../exchange/jobfixture.h"
 #include "core/editing/diffobjectengine.h"
 
 #include <gmock/gmock.h>
@@ -55,4 +56,12 @@ TEST_F(DatabaseTest, TheVersionsOfAParcelStandSideBySide)
     EXPECT_EQ(engine.SecondResult().GetName(), "Obiekt aktywny wersja 3.");
     EXPECT_EQ(engine.SecondResult().HowManyChanges().added, 2); // the number and the corner
     EXPECT_THAT(engine.SerializeAsHtml(), HasSubstr("12/3"));
+}
+
+TEST_F(JobTest, AVisibleOutlineIsCalledSoAlsoWhereItIsTheOnlyOne)
+{
+    const OBJHANDLE top = AddCorner(5700000, 6500000), foot = AddCorner(5700010, 6500000);
+    const MapObject slope = Shape("BOSSKA", {top, foot, AddCorner(5700010, 6500020), top});
+    EXPECT_THAT(LinesOf(CDiffObjectEngine(database).RenderObject(slope)),
+                testing::Contains(testing::AllOf(HasSubstr("5700010.00 6500020.00"), HasSubstr(" W "))));
 }
