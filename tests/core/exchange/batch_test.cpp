@@ -90,8 +90,10 @@ TEST_F(BatchTest, AFileComesBackAsItWas)
         const auto chooseCodeSet = [this](const qv::CodeSetWish&) {
             return qv::CodeSetWish{codes->GetRegisterFile(), office};
         };
-        const qv::OpenedJob job = qv::OpenJobFile(path, {}, chooseCodeSet, host);
+        ImpatientHost patient(1000);
+        const qv::OpenedJob job = qv::OpenJobFile(path, {}, chooseCodeSet, patient);
         ASSERT_TRUE(job.database) << job.error.GetMessage();
+        EXPECT_EQ(patient.closing.GetMessage(), "Gotowe! (wczytano 4 z 4 obiektów)"_pl);
         EXPECT_TRUE(job.complete);
         EXPECT_EQ(job.database->GetJob().cadastralPrecinct, "0012");
         EXPECT_EQ(job.database->GetJob().ucs.GetName(), "2000_18");
