@@ -19,6 +19,7 @@ namespace imagetext {
 
 inline constexpr int CannotLoad = 1000;
 inline constexpr int NotSupported = 1001;
+inline constexpr int CannotStart = 1002;
 inline constexpr int CannotSave = 1003;
 inline constexpr int CannotStamp = 1004;
 

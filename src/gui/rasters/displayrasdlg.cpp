@@ -8,6 +8,7 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/qvdialog.h"
 #include "qvcontrols/kit/cursors.h"
+#include "qvcontrols/kit/open.h"
 #include "qvcontrols/printing/textdlg.h"
 #include "qvimage/codecs/imagefiles.h"
 
@@ -72,12 +73,15 @@ class CDisplayRasDlg : public CQvDialog
 {
 public:
     explicit CDisplayRasDlg(QWidget* parent);
-    void Show(const std::filesystem::path& file, const QString& title);
+    void Show(const std::filesystem::path& file, const QString& title, bool inItsProgram);
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
+    CQvError ShowText(const std::filesystem::path& file, bool isFormatted);
+    CQvError ShowPicture(const std::filesystem::path& file);
+    // The point in the middle of the window stays there.
     void Zoom(double percent);
 
     QStackedWidget* pages_;
@@ -87,6 +91,7 @@ private:
     QPlainTextEdit* text_;
     CHtmlCtrl* formatted_;
     QString title_;
+    double shownZoom_ = 100;
 };
 
 QPointer<CDisplayRasDlg> open;
@@ -108,36 +113,52 @@ CDisplayRasDlg::CDisplayRasDlg(QWidget* parent)
     qv::Form(this).Row(pages_);
 }
 
-void CDisplayRasDlg::Show(const std::filesystem::path& file, const QString& title)
+void CDisplayRasDlg::Show(const std::filesystem::path& file, const QString& title, bool inItsProgram)
 {
     const CQvWaitCursor wait;
-    title_ = title;
-    setWindowTitle(title);
     pages_->setCurrentWidget(nothing_);
-    show();
+    std::error_code ignored;
+    if (!std::filesystem::exists(file, ignored))
+        return;
+    if (inItsProgram) {
+        const CQvError error = qv::OpenLocalFile(file);
+        DisplayError(error);
+        if (!error.IsError())
+            reject();
+        return;
+    }
     const QString kind = qv::PathToQt(file.extension()).toLower();
-    if (kind == u".txt" || kind == u".rtf") {
-        std::string text;
-        if (const CQvError error = qv::ReadTextFile(file, text); error.IsError()) {
-            DisplayError(error);
-            return;
-        }
-        const bool isFormatted = kind == u".rtf";
-        if (isFormatted)
-            formatted_->SetHTML(qv::RtfToHtml(text));
-        else
-            text_->setPlainText(ToQt(text));
-        pages_->setCurrentWidget(isFormatted ? static_cast<QWidget*>(formatted_) : text_);
-        return;
-    }
+    const CQvError error = kind == u".txt" || kind == u".rtf" ? ShowText(file, kind == u".rtf") : ShowPicture(file);
+    DisplayError(error);
+    if (!error.IsError())
+        title_ = title;
+    setWindowTitle(title_);
+    show();
+    if (pages_->currentWidget() == area_)
+        Zoom(lastZoom);
+}
+
+CQvError CDisplayRasDlg::ShowText(const std::filesystem::path& file, bool isFormatted)
+{
+    std::string text;
+    if (CQvError error = qv::ReadTextFile(file, text); error.IsError())
+        return error;
+    if (isFormatted)
+        formatted_->SetHTML(qv::RtfToHtml(text));
+    else
+        text_->setPlainText(ToQt(text));
+    pages_->setCurrentWidget(isFormatted ? static_cast<QWidget*>(formatted_) : text_);
+    return {};
+}
+
+CQvError CDisplayRasDlg::ShowPicture(const std::filesystem::path& file)
+{
     const auto image = IMGLoadImage(file);
-    if (image.IsError()) {
-        DisplayError(image.error);
-        return;
-    }
+    if (image.IsError())
+        return image.error;
     picture_->Show(image.value);
     pages_->setCurrentWidget(area_);
-    Zoom(lastZoom);
+    return {};
 }
 
 void CDisplayRasDlg::Zoom(double percent)
@@ -147,7 +168,11 @@ void CDisplayRasDlg::Zoom(double percent)
     const QSize room = area_->viewport()->size();
     if (percent == fitted)
         percent = std::max(1., std::min(100. * room.width() / size.width(), 100. * room.height() / size.height()));
+    const QPointF middle = (area_->viewport()->rect().center() - picture_->pos()) * (percent / shownZoom_);
+    shownZoom_ = percent;
     picture_->Zoom(percent);
+    area_->horizontalScrollBar()->setValue(qRound(middle.x()) - area_->viewport()->width() / 2);
+    area_->verticalScrollBar()->setValue(qRound(middle.y()) - area_->viewport()->height() / 2);
     setWindowTitle(u"%1 (%2%)"_s.arg(title_).arg(static_cast<int>(percent)));
 }
 
@@ -169,13 +194,14 @@ void CDisplayRasDlg::contextMenuEvent(QContextMenuEvent* event)
 
 } // namespace
 
-void CQvDisplayRasDlg::Start(const std::filesystem::path& file, const QString& title, QWidget* parent)
+void CQvDisplayRasDlg::Start(const std::filesystem::path& file, const QString& title, QWidget* parent,
+                             bool inItsProgram)
 {
     if (!open) {
         open = new CDisplayRasDlg(parent);
         open->setAttribute(Qt::WA_DeleteOnClose);
     }
-    open->Show(file, title);
+    open->Show(file, title, inItsProgram);
 }
 
 void CQvDisplayRasDlg::Stop()

@@ -10,7 +10,9 @@ class QWidget;
 class CQvDisplayRasDlg
 {
 public:
-    // Opens the window, or shows the file in the open one.
-    static void Start(const std::filesystem::path& file, const QString& title, QWidget* parent = nullptr);
+    // Opens the window, or shows the file in the open one. With `inItsProgram` the program that the desktop has for the
+    // file shows it, and the window closes.
+    static void Start(const std::filesystem::path& file, const QString& title, QWidget* parent = nullptr,
+                      bool inItsProgram = false);
     static void Stop();
 };

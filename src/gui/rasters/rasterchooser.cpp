@@ -57,7 +57,7 @@ private:
     std::filesystem::path folder_;
     std::optional<CQvPoint2> point_;
     std::optional<CQvRect> window_;
-    std::vector<CDBTImageDescription> found_;
+    ImageContainer found_;
     QButtonGroup* mode_ = new QButtonGroup(this);
     QPushButton* pickPoint_;
     QPushButton* pickWindow_;
@@ -122,16 +122,16 @@ void CQvRasterDlg::Fill()
     pickWindow_->setEnabled(mode == ByWindow);
     place_->setText(Place());
     folderEdit_->setText(qv::PathToQt(folder_));
-    found_.clear();
+    found_ = {};
     if (mode == All)
-        found_ = qv::LoadDescriptions(folder_);
+        found_.LoadDescriptions(folder_);
     else if (mode == ByPoint && point_)
-        found_ = qv::LoadDescriptions(folder_, *point_);
+        found_.LoadByPoint(folder_, *point_);
     else if (mode == ByWindow && window_)
-        found_ = qv::LoadDescriptions(folder_, qv::OutlineOf(*window_));
+        found_.LoadByArea(folder_, qv::OutlineOf(*window_));
     list_->clear();
-    for (const CDBTImageDescription& raster : found_)
-        list_->addItem(qv::PathToQt(raster.GetPath().filename()));
+    for (int i = 0; i < found_.GetCount(); ++i)
+        list_->addItem(qv::PathToQt(found_.GetDescription(i).getPathAndName().second));
 }
 
 void CQvRasterDlg::ChooseFolder()
@@ -148,7 +148,7 @@ std::vector<CDBTImageDescription> CQvRasterDlg::GetChosen() const
     std::vector<CDBTImageDescription> chosen;
     for (int row = 0; row < list_->count(); ++row)
         if (list_->item(row)->isSelected())
-            chosen.push_back(found_[static_cast<std::size_t>(row)]);
+            chosen.push_back(found_.GetDescription(row));
     return chosen;
 }
 

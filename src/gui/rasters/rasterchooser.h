@@ -1,6 +1,7 @@
 // Lets the user choose placed rasters from a folder: those over a point, those that meet a window, or all.
 #pragma once
 
+#include "qvcommon/geometry/qvrect.h"
 #include "qvimage/codecs/rasterdescriptions.h"
 
 #include <optional>
@@ -16,6 +17,10 @@ public:
     // True when the user chose some; they stay until the next choice.
     bool Start(const std::filesystem::path& folder, QWidget* parent = nullptr);
     const std::vector<CDBTImageDescription>& GetRasters() const { return chosen_; }
+    static int GetOrientationByMirrorAndRotation(int rotation, int mirror)
+    {
+        return qv::GetOrientationByMirrorAndRotation(rotation, mirror);
+    }
 
 protected:
     virtual std::optional<CQvPoint2> PickPoint() = 0;

@@ -3,6 +3,7 @@
 #include "qvcommon/text/qttext.h"
 #include "qvimage/codecs/cutoff.h"
 #include "qvimage/codecs/imagefiles.h"
+#include "qvimage/codecs/imagehead.h"
 #include "qvimage/codecs/qtimage.h"
 #include "qvimage/data/packeddib.h"
 #include "qvimage/data/tiffimage.h"
@@ -16,62 +17,6 @@
 namespace qv {
 
 namespace {
-
-// What Qt does not tell about a file.
-struct FileHead
-{
-    int depth = 8;
-    double resolutionX = 0; // dots per metre; Qt gives those of the screen where a file has none
-    double resolutionY = 0;
-};
-
-template <typename Number>
-Number BigEndian(std::string_view bytes, std::size_t at)
-{
-    return at + sizeof(Number) <= bytes.size() ? qFromBigEndian<Number>(bytes.data() + at) : Number();
-}
-
-FileHead HeadOfPng(std::string_view bytes)
-{
-    constexpr std::size_t signature = 8;
-    constexpr std::size_t chunkFrame = 12; // length, name and checksum
-    FileHead head;
-    const int bits = BigEndian<std::uint8_t>(bytes, signature + 16);
-    head.depth = bits == 2 ? 4 : bits;
-    for (std::size_t chunk = signature; chunk + chunkFrame < bytes.size();) {
-        const std::string_view name = bytes.substr(chunk + 4, 4);
-        if (name == "IDAT")
-            break;
-        if (name == "pHYs" && BigEndian<std::uint8_t>(bytes, chunk + 16) == 1) { // metres
-            head.resolutionX = BigEndian<std::uint32_t>(bytes, chunk + 8);
-            head.resolutionY = BigEndian<std::uint32_t>(bytes, chunk + 12);
-        }
-        chunk += chunkFrame + BigEndian<std::uint32_t>(bytes, chunk);
-    }
-    return head;
-}
-
-FileHead HeadOfJpeg(std::string_view bytes)
-{
-    constexpr std::size_t name = 6; // behind the marks of the file and of its first part
-    FileHead head;
-    if (bytes.substr(name, 4) != "JFIF")
-        return head;
-    const int unit = BigEndian<std::uint8_t>(bytes, name + 7);
-    const double perMetre = unit == 1 ? 1 / MetresInInch : unit == 2 ? 100 : 0;
-    head.resolutionX = BigEndian<std::uint16_t>(bytes, name + 8) * perMetre;
-    head.resolutionY = BigEndian<std::uint16_t>(bytes, name + 10) * perMetre;
-    return head;
-}
-
-FileHead HeadOf(std::string_view bytes)
-{
-    if (bytes.starts_with("\x89PNG"))
-        return HeadOfPng(bytes);
-    if (bytes.starts_with("\xFF\xD8"))
-        return HeadOfJpeg(bytes);
-    return {};
-}
 
 // The usual bitmap files need no detour; the others (packed ones, those of old systems) come through Qt.
 RasterImage ReadPlainBmp(std::string_view bytes)
@@ -107,7 +52,7 @@ CQvError TooLarge(QSize size)
         .SetErrFileAndLine();
 }
 
-Result<RasterImage> Decode(std::string_view bytes)
+Result<RasterImage> Decode(std::string_view bytes, Transparency transparency)
 {
     if (IsTiff(bytes))
         return ReadTiff(bytes);
@@ -124,8 +69,8 @@ Result<RasterImage> Decode(std::string_view bytes)
     const QImage read = reader.read();
     if (read.isNull())
         return CQvError("Nieznany format lub uszkodzony plik."_pl, FromQt(reader.errorString())).SetErrFileAndLine();
-    const FileHead head = HeadOf(bytes);
-    RasterImage image = FromQImage(bytes.starts_with("GIF8") ? Indexed(read) : read, head.depth);
+    const ImageHead head = HeadOf(bytes);
+    RasterImage image = FromQImage(bytes.starts_with("GIF8") ? Indexed(read) : read, head.depth, transparency);
     if (image.IsNull())
         return TooLarge(read.size());
     image.SetResolution(head.resolutionX, head.resolutionY);
@@ -136,10 +81,10 @@ Result<RasterImage> Decode(std::string_view bytes)
 
 } // namespace
 
-Result<RasterImage> DecodeImage(std::string_view bytes)
+Result<RasterImage> DecodeImage(std::string_view bytes, Transparency transparency)
 {
     try {
-        return Decode(bytes);
+        return Decode(bytes, transparency);
     } catch (const std::bad_alloc&) { // the machine, or whoever runs it, sets a limit
         return CQvError("Za mało pamięci na ten obraz."_pl).SetErrFileAndLine();
     }

@@ -1,9 +1,11 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
+#include "qvimage/codecs/gif.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/codecs/qtimage.h"
 #include "qvimage/data/packeddib.h"
 #include "qvimage/data/tiffimage.h"
+#include "qvimage/imagetext.h"
 
 #include <QBuffer>
 #include <QImageWriter>
@@ -30,11 +32,13 @@ Result<std::string> EncodeByQt(const char* format, int quality, const RasterImag
 
 Result<std::string> EncodeImage(IMGFileType type, const RasterImage& image)
 {
+    if (image.HasAlpha() && type != IMGFileType::Png) // the others would show black
+        return EncodeImage(type, FromQImage(ToQImage(image)));
     switch (type) {
     case IMGFileType::Bmp:
         return WriteBmp(image);
     case IMGFileType::Gif:
-        return EncodeGif(image);
+        return EncodeGif({.frames = {{.image = image}}});
     case IMGFileType::Jpeg:
         return EncodeByQt("jpeg", jpegQuality, image);
     case IMGFileType::Png:
@@ -53,7 +57,7 @@ Result<std::string> EncodeImage(IMGFileType type, const RasterImage& image)
     case IMGFileType::None:
         break;
     }
-    return CQvError("Nieobsługiwany format pliku!"_pl).SetErrFileAndLine();
+    return ImageError(imagetext::NotSupported);
 }
 
 } // namespace qv

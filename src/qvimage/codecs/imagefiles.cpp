@@ -33,13 +33,13 @@ bool IMGIsImageServed(const fs::path& path)
     return IMGGetFileType(path) != IMGFileType::None;
 }
 
-qv::Result<qv::RasterImage> IMGLoadImage(const fs::path& path)
+qv::Result<qv::RasterImage> IMGLoadImage(const fs::path& path, qv::Transparency transparency)
 {
     using namespace qv;
     std::string content;
     if (const CQvError error = ReadWholeFile(path, content); error.IsError())
         return ImageError(imagetext::CannotLoad, path, error.GetExplanation());
-    auto image = DecodeImage(content);
+    auto image = DecodeImage(content, transparency);
     if (image.IsError())
         return ImageError(imagetext::CannotLoad, path, image.error.GetMessage());
     if (image.error.IsWarning())

@@ -29,15 +29,15 @@ IMGFileType IMGGetFileType(const std::filesystem::path& path, const qv::RasterIm
 // By the extension as well.
 bool IMGIsImageServed(const std::filesystem::path& path);
 
-qv::Result<qv::RasterImage> IMGLoadImage(const std::filesystem::path& path);
+qv::Result<qv::RasterImage> IMGLoadImage(const std::filesystem::path& path,
+                                         qv::Transparency transparency = qv::Transparency::OnPaper);
 // The old file stays when the new one cannot be written. Nothing of a place is written into it.
 CQvError IMGSaveImage(const std::filesystem::path& path, IMGFileType type, const qv::RasterImage& image);
 
 namespace qv {
 
 // Fails with the reason alone. Of a file that ends too early comes what is there, with a warning.
-Result<RasterImage> DecodeImage(std::string_view bytes);
+Result<RasterImage> DecodeImage(std::string_view bytes, Transparency transparency = Transparency::OnPaper);
 Result<std::string> EncodeImage(IMGFileType type, const RasterImage& image);
-Result<std::string> EncodeGif(const RasterImage& image);
 
 } // namespace qv

@@ -88,7 +88,7 @@ QImage Prepared(const QImage& image)
 
 QImage ToQImage(const RasterImage& image)
 {
-    QImage result(image.Width(), image.Height(), FormatOf(image.Depth()));
+    QImage result(image.Width(), image.Height(), image.HasAlpha() ? QImage::Format_ARGB32 : FormatOf(image.Depth()));
     if (result.isNull())
         return result;
     if (image.HasPalette()) {
@@ -105,7 +105,7 @@ QImage ToQImage(const RasterImage& image)
                 line[x] = static_cast<uchar>(GetPixel(row, 4, x));
         else
             std::memcpy(line, row.data(), std::min(row.size(), static_cast<std::size_t>(result.bytesPerLine())));
-        if (image.Depth() == 32)
+        if (image.Depth() == 32 && !image.HasAlpha())
             for (int x = 0; x < image.Width(); ++x)
                 line[4 * x + 3] = 0xFF;
     }
@@ -128,15 +128,18 @@ QImage Indexed(const QImage& image)
 namespace {
 
 // A second copy of a scanned map sheet would take gigabytes, so a few rows at a time are converted.
-RasterImage FromTrueColours(const QImage& image)
+RasterImage FromTrueColours(const QImage& image, bool hasAlpha)
 {
-    constexpr int depth = 24, blockHeight = 64;
+    constexpr int blockHeight = 64;
+    const int depth = hasAlpha ? 32 : 24;
     if (!RasterImage::Fits(image.width(), image.height(), depth))
         return {};
     RasterImage result(image.width(), image.height(), depth);
+    result.SetHasAlpha(hasAlpha);
     const std::span<std::uint8_t> rows = result.EditRows();
     for (int top = 0; top < image.height(); top += blockHeight) {
-        const QImage block = Prepared(image.copy(0, top, image.width(), std::min(blockHeight, image.height() - top)));
+        const QImage part = image.copy(0, top, image.width(), std::min(blockHeight, image.height() - top));
+        const QImage block = hasAlpha ? part.convertToFormat(QImage::Format_ARGB32) : Prepared(part);
         for (int y = 0; y < block.height(); ++y)
             std::memcpy(rows.data() + static_cast<std::size_t>(top + y) * result.RowSize(), block.constScanLine(y),
                         std::min(result.RowSize(), static_cast<std::size_t>(block.bytesPerLine())));
@@ -146,10 +149,11 @@ RasterImage FromTrueColours(const QImage& image)
 
 } // namespace
 
-RasterImage FromQImage(const QImage& image, int depth)
+RasterImage FromQImage(const QImage& image, int depth, Transparency transparency)
 {
-    if (!image.isNull() && Prepared(image.copy(0, 0, 1, 1)).format() == QImage::Format_BGR888)
-        return FromTrueColours(image);
+    const bool hasAlpha = transparency == Transparency::Kept && image.hasAlphaChannel();
+    if (hasAlpha || (!image.isNull() && Prepared(image.copy(0, 0, 1, 1)).format() == QImage::Format_BGR888))
+        return FromTrueColours(image, hasAlpha);
     const QImage source = Prepared(image);
     const int stored = source.format() == QImage::Format_Mono                               ? 1
                        : depth == 4 && source.colorCount() <= 16 && source.colorCount() > 0 ? 4

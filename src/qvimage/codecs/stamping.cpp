@@ -2,6 +2,7 @@
 
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/qttext.h"
+#include "qvimage/codecs/gif.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/data/copypixels.h"
 #include "qvimage/data/geotiff.h"
@@ -56,30 +57,43 @@ QPoint PlaceOf(const QSize& box, const RasterImage& image, std::string_view just
             justification.ends_with('B') ? image.Height() - box.height() : 0};
 }
 
-Result<std::string> StampPages(std::string_view content, const CQvImgStamp& stamp)
+// All pages of a TIFF file and all frames of a GIF file; the others hold one picture.
+Result<GifFile> ReadFrames(std::string_view content)
 {
-    std::vector<TiffPage> pages;
-    for (int page = 0; page < CountTiffPages(content); ++page) {
-        auto image = ReadTiff(content, page);
+    if (content.starts_with("GIF8"))
+        return ReadGif(content);
+    GifFile file;
+    const int pages = IsTiff(content) ? std::max(CountTiffPages(content), 1) : 1;
+    for (int page = 0; page < pages; ++page) {
+        auto image = IsTiff(content) ? ReadTiff(content, page) : DecodeImage(content);
         if (image.IsError())
             return image.error;
-        DrawStamp(image.value, stamp);
-        const TiffPacking packing = image.value.Depth() == 1 ? TiffPacking::Ccitt4 : TiffPacking::Lzw;
-        pages.push_back({std::move(image.value), packing});
+        file.frames.push_back({std::move(image.value)});
     }
+    return file;
+}
+
+Result<std::string> WriteFrames(const GifFile& file, const fs::path& written)
+{
+    const IMGFileType type = IMGGetFileType(written);
+    if (type == IMGFileType::Gif)
+        return EncodeGif(file);
+    if (type != IMGFileType::Tiff)
+        return EncodeImage(type == IMGFileType::None ? IMGFileType::Png : type, file.frames.front().image);
+    std::vector<TiffPage> pages;
+    for (const GifFrame& frame : file.frames)
+        pages.push_back({frame.image, frame.image.Depth() == 1 ? TiffPacking::Ccitt4 : TiffPacking::Lzw});
     return WriteTiff(pages);
 }
 
 Result<std::string> StampImage(std::string_view content, const fs::path& written, const CQvImgStamp& stamp)
 {
-    if (IsTiff(content) && IsTiffName(written))
-        return StampPages(content, stamp);
-    auto image = DecodeImage(content);
-    if (image.IsError())
-        return image.error;
-    DrawStamp(image.value, stamp);
-    const IMGFileType type = IMGGetFileType(written, &image.value);
-    return EncodeImage(type == IMGFileType::None ? IMGFileType::Png : type, image.value);
+    auto file = ReadFrames(content);
+    if (file.IsError())
+        return file.error;
+    for (GifFrame& frame : file.value.frames)
+        DrawStamp(frame.image, stamp);
+    return WriteFrames(file.value, written);
 }
 
 } // namespace

@@ -3,22 +3,47 @@
 #include "qvimage/data/geotiff.h"
 #include "qvimage/data/rasterimage.h"
 
-std::optional<qv::FoundPlace> qv::FindPlace(const std::filesystem::path& picture, const RasterSize& size)
+namespace qv {
+
+namespace {
+
+std::optional<FoundPlace> PlaceOf(const TafParameters& taf)
 {
-    if (const auto pqg = IMGLoadPQGParameterFile(picture, size); pqg.value)
-        return FoundPlace{pqg.value->place};
-    if (const auto world = IMGLoadTFWParameterFile(picture, size); world.value)
-        return FoundPlace{*world.value};
-    if (const auto taf = IMGLoadTAFParameterFile(picture); taf.value) {
-        const TafParameters& given = *taf.value;
-        const FoundPlace found{{given.insertion.y, given.insertion.x, given.scaleX * MetresInInch / given.resolutionX,
-                                given.scaleY * MetresInInch / given.resolutionY},
-                               given};
-        if (found.place.IsValid())
-            return found;
+    const FoundPlace found{{taf.insertion.y, taf.insertion.x, taf.scaleX * MetresInInch / taf.resolutionX,
+                            taf.scaleY * MetresInInch / taf.resolutionY},
+                           taf};
+    return found.place.IsValid() ? std::optional(found) : std::nullopt;
+}
+
+} // namespace
+
+std::optional<FoundPlace> ReadPlace(const std::filesystem::path& picture, const RasterSize& size, GeoreferenceFile kind)
+{
+    const auto found = [](const auto& place) { return place ? std::optional(FoundPlace{*place}) : std::nullopt; };
+    switch (kind) {
+    case GeoreferenceFile::Pqg: {
+        const auto pqg = IMGLoadPQGParameterFile(picture, size);
+        return pqg.value ? std::optional(FoundPlace{pqg.value->place}) : std::nullopt;
     }
-    if (IsTiffName(picture))
-        if (const auto tiff = IMGLoadParameterFromGeoTiffFile(picture); tiff.value.place)
-            return FoundPlace{*tiff.value.place};
+    case GeoreferenceFile::Tfw:
+        return found(IMGLoadTFWParameterFile(picture, size).value);
+    case GeoreferenceFile::Taf: {
+        const auto taf = IMGLoadTAFParameterFile(picture);
+        return taf.value ? PlaceOf(*taf.value) : std::nullopt;
+    }
+    case GeoreferenceFile::GeoTiff:
+        return IsTiffName(picture) ? found(IMGLoadParameterFromGeoTiffFile(picture).value.place) : std::nullopt;
+    }
     return {};
 }
+
+std::optional<FoundPlace> FindPlace(const std::filesystem::path& picture, const RasterSize& size)
+{
+    using enum GeoreferenceFile;
+    for (const GeoreferenceFile kind : {Pqg, Tfw, Taf, GeoTiff})
+        if (const auto found = ReadPlace(picture, size, kind))
+            return found;
+    return {};
+}
+
+} // namespace qv

@@ -5,6 +5,7 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/polish.h"
 #include "qvimage/data/georeferencefile.h"
+#include "qvimage/data/geotiff.h"
 
 #include <algorithm>
 #include <cmath>
@@ -59,6 +60,8 @@ bool qv::HasGeoreferenceFile(const fs::path& raster, GeoreferenceFile kind)
         const auto header = IMGLoadPQGHeader(raster);
         return !header.IsError() && header.value;
     }
+    case GeoreferenceFile::GeoTiff:
+        return IsTiffName(raster) && IMGLoadParameterFromGeoTiffFile(raster).value.place;
     }
     return false;
 }

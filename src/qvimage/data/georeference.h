@@ -33,11 +33,13 @@ struct RasterSize
     int columns = 0;
 };
 
+// The most trusted first.
 enum class GeoreferenceFile
 {
+    Pqg = 1,
     Tfw,
-    Pqg,
-    Taf
+    Taf,
+    GeoTiff // the tags of the picture itself
 };
 
 bool HasGeoreferenceFile(const std::filesystem::path& raster, GeoreferenceFile kind);

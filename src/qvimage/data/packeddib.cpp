@@ -11,26 +11,8 @@ namespace qv {
 
 namespace {
 
-constexpr std::uint32_t headerSize = 40;
 constexpr std::uint32_t fileHeaderSize = 14;
 constexpr int wordDepth = 16; // five bits for each colour; read as 24 bits
-
-struct DibHeader
-{
-    std::uint32_t size = headerSize;
-    std::int32_t width = 0;
-    std::int32_t height = 0;
-    std::uint16_t planes = 1;
-    std::uint16_t depth = 0;
-    std::uint32_t compression = 0;
-    std::uint32_t rowsSize = 0;
-    std::int32_t resolutionX = 0;
-    std::int32_t resolutionY = 0;
-    std::uint32_t colours = 0;
-    std::uint32_t importantColours = 0;
-
-    std::uint64_t RowSize() const { return RasterImage::RowSizeOf(static_cast<std::uint64_t>(width), depth); }
-};
 
 template <typename Stream, typename Header>
 void TransferHeader(Stream& stream, Header& header)
@@ -81,14 +63,15 @@ Result<RasterImage> ReadDib(std::string_view bytes)
     DibHeader header;
     TransferHeader(reader, header);
     const int depth = header.depth == wordDepth ? 24 : header.depth;
-    if (!reader.IsValid() || header.size != headerSize || header.compression != 0 ||
+    if (!reader.IsValid() || header.size != DibHeader().size || header.compression != 0 ||
         !RasterImage::Fits(header.width, header.height, depth) || header.colours > 256)
         return Damaged();
     const bool hasPalette = depth <= 8;
     if (header.colours == 0 && hasPalette)
         header.colours = 1u << depth;
     ByteReader entries = reader.Bytes().ReadBlock(std::uint64_t(header.colours) * sizeof(std::uint32_t));
-    if (!reader.IsValid() || !reader.Bytes().CanHold(static_cast<std::uint64_t>(header.height), header.RowSize()))
+    const std::uint64_t rowSize = RasterImage::RowSizeOf(static_cast<std::uint64_t>(header.width), header.depth);
+    if (!reader.IsValid() || !reader.Bytes().CanHold(static_cast<std::uint64_t>(header.height), rowSize))
         return Damaged();
 
     RasterImage image(header.width, header.height, depth);
@@ -101,7 +84,7 @@ Result<RasterImage> ReadDib(std::string_view bytes)
     image.SetResolution(std::max(header.resolutionX, 0), std::max(header.resolutionY, 0));
     const std::span<std::uint8_t> rows = image.EditRows();
     for (int y = header.height - 1; y >= 0; --y) {
-        const std::string_view row = reader.Bytes().ReadText(header.RowSize());
+        const std::string_view row = reader.Bytes().ReadText(rowSize);
         const std::span<std::uint8_t> target =
             rows.subspan(static_cast<std::size_t>(y) * image.RowSize(), image.RowSize());
         if (header.depth == wordDepth)
@@ -114,7 +97,7 @@ Result<RasterImage> ReadDib(std::string_view bytes)
 
 std::size_t DibSize(const RasterImage& image)
 {
-    return headerSize + image.Palette().size() * sizeof(std::uint32_t) + image.Rows().size();
+    return sizeof(DibHeader) + image.Palette().size() * sizeof(std::uint32_t) + image.Rows().size();
 }
 
 std::string WriteDib(const RasterImage& image)

@@ -9,6 +9,22 @@
 
 namespace qv {
 
+struct DibHeader
+{
+    std::uint32_t size = 40;
+    std::int32_t width = 0;
+    std::int32_t height = 0;
+    std::uint16_t planes = 1;
+    std::uint16_t depth = 0;
+    std::uint32_t compression = 0;
+    std::uint32_t rowsSize = 0;
+    std::int32_t resolutionX = 0; // dots per metre
+    std::int32_t resolutionY = 0;
+    std::uint32_t colours = 0;
+    std::uint32_t importantColours = 0;
+};
+static_assert(sizeof(DibHeader) == 40);
+
 // Fails when the bytes hold no whole picture.
 Result<RasterImage> ReadDib(std::string_view bytes);
 std::string WriteDib(const RasterImage& image);

@@ -35,6 +35,8 @@ RasterImage RasterImage::Blank(int width, int height) const
     blank.palette_ = palette_;
     blank.resolutionX_ = resolutionX_;
     blank.resolutionY_ = resolutionY_;
+    blank.photometric_ = photometric_;
+    blank.hasAlpha_ = hasAlpha_;
     return blank;
 }
 

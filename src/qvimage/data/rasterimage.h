@@ -7,10 +7,18 @@
 #include <cstddef>
 #include <cstdint>
 #include <memory>
+#include <optional>
 #include <span>
 #include <vector>
 
 namespace qv {
+
+// Of pictures that are read: white paper shows through, or each pixel keeps how opaque it is.
+enum class Transparency
+{
+    OnPaper,
+    Kept
+};
 
 class RasterImage
 {
@@ -21,7 +29,7 @@ public:
     RasterImage() = default; // no picture
     // `depth` is 1, 4 or 8 bits with a palette, 24 or 32 bits without. All pixels are 0. Ask Fits first.
     RasterImage(int width, int height, int depth);
-    // An empty picture with the palette and the resolution of this one.
+    // An empty picture with all that this one has but its size.
     RasterImage Blank(int width, int height) const;
 
     static bool IsDepth(int depth) { return depth == 1 || depth == 4 || depth == 8 || depth == 24 || depth == 32; }
@@ -68,6 +76,14 @@ public:
     double ResolutionY() const { return resolutionY_; }
     void SetResolution(double x, double y);
 
+    // The number by which a TIFF file says what its pixels mean; nothing for other files.
+    std::optional<int> Photometric() const { return photometric_; }
+    void SetPhotometric(int meaning) { photometric_ = meaning; }
+
+    // Whether the highest of the 32 bits tell how opaque a pixel is; otherwise they mean nothing.
+    bool HasAlpha() const { return hasAlpha_; }
+    void SetHasAlpha(bool has) { hasAlpha_ = has; }
+
     // The same picture: size, colours and pixels. What fills up the rows does not count.
     bool HasSamePixels(const RasterImage& other) const;
 
@@ -79,6 +95,8 @@ private:
     std::vector<Colour> palette_;
     double resolutionX_ = 0;
     double resolutionY_ = 0;
+    std::optional<int> photometric_;
+    bool hasAlpha_ = false;
     std::shared_ptr<std::vector<std::uint8_t>> rows_;
 };
 

@@ -1,5 +1,7 @@
 #include "qvimage/data/tifffile.h"
 
+#include "qvimage/data/rasterimage.h"
+
 #include <algorithm>
 #include <cstdarg>
 #include <cstdio>
@@ -146,6 +148,19 @@ std::uint16_t TiffFile::Word(std::uint32_t tag, std::uint16_t missing) const
 {
     std::uint16_t value = 0;
     return TIFFGetFieldDefaulted(tiff_, tag, &value) ? value : missing;
+}
+
+std::pair<double, double> TiffFile::Resolution() const
+{
+    const int unit = Word(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
+    float x = 0;
+    float y = 0;
+    constexpr double finest = 1e7;
+    if (unit == RESUNIT_NONE || !TIFFGetField(tiff_, TIFFTAG_XRESOLUTION, &x) ||
+        !TIFFGetField(tiff_, TIFFTAG_YRESOLUTION, &y) || !(x > 0 && y > 0 && x < finest && y < finest))
+        return {0, 0};
+    const double perMetre = unit == RESUNIT_CENTIMETER ? 100 : 1 / MetresInInch;
+    return {x * perMetre, y * perMetre};
 }
 
 } // namespace qv

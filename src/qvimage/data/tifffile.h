@@ -6,6 +6,7 @@
 #include <memory>
 #include <string>
 #include <string_view>
+#include <utility>
 
 struct tiff;
 
@@ -32,6 +33,8 @@ public:
 
     std::uint32_t Number(std::uint32_t tag, std::uint32_t missing = 0) const;
     std::uint16_t Word(std::uint32_t tag, std::uint16_t missing = 0) const; // of the fields of 16 bits
+    // Dots per metre along the rows and across them; 0 where the file does not tell.
+    std::pair<double, double> Resolution() const;
 
 private:
     struct Stream;

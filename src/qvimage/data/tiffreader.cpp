@@ -3,7 +3,6 @@
 #include "qvimage/data/tiffimage.h"
 
 #include <algorithm>
-#include <cmath>
 #include <cstring>
 #include <limits>
 #include <tiffio.h>
@@ -26,7 +25,6 @@ private:
     // Whether so few bytes can stand for such a picture.
     bool CanHold(std::uint64_t unpacked) const;
     std::vector<Colour> ReadPalette() const;
-    void ReadResolution();
 
     bool ReadStored(int samples);
     bool ReadTiles(int samples);
@@ -99,7 +97,9 @@ Result<RasterImage> TiffReader::Read()
         return Failure();
     image_ = RasterImage(width_, height_, depth);
     rows_ = image_.EditRows();
-    ReadResolution();
+    const auto [resolutionX, resolutionY] = file_.Resolution();
+    image_.SetResolution(resolutionX, resolutionY);
+    image_.SetPhotometric(photometric_);
     if (IsIndexed())
         image_.SetPalette(ReadPalette());
     if (HasPlainColours() && packing_ == COMPRESSION_JPEG)
@@ -128,20 +128,6 @@ std::vector<Colour> TiffReader::ReadPalette() const
                                      static_cast<std::uint8_t>(parts[1][i] >> shift),
                                      static_cast<std::uint8_t>(parts[2][i] >> shift));
     return palette;
-}
-
-void TiffReader::ReadResolution()
-{
-    const int unit = file_.Word(TIFFTAG_RESOLUTIONUNIT, RESUNIT_INCH);
-    float x = 0;
-    float y = 0;
-    if (unit == RESUNIT_NONE || !TIFFGetField(file_.Get(), TIFFTAG_XRESOLUTION, &x) ||
-        !TIFFGetField(file_.Get(), TIFFTAG_YRESOLUTION, &y))
-        return;
-    const double perMetre = unit == RESUNIT_CENTIMETER ? 100 : 1 / MetresInInch;
-    constexpr double finest = 1e7;
-    if (x > 0 && y > 0 && x < finest && y < finest)
-        image_.SetResolution(x * perMetre, y * perMetre);
 }
 
 void TiffReader::TakeRow(int y, int x, const std::uint8_t* source, int width, int samples)

@@ -7,10 +7,16 @@
 #include "samplepicture.h"
 
 #include <QApplication>
+#include <QContextMenuEvent>
+#include <QDesktopServices>
 #include <QDialog>
 #include <QListWidget>
+#include <QMenu>
 #include <QPushButton>
+#include <QScrollArea>
+#include <QScrollBar>
 #include <QTemporaryDir>
+#include <QTextBrowser>
 #include <QTimer>
 
 #include <gmock/gmock.h>
@@ -36,6 +42,33 @@ struct Chooser : CQvRasterManager
     void SetRasterFolder(const std::filesystem::path&) override {}
 };
 
+QWidget* Preview()
+{
+    for (QWidget* window : QApplication::topLevelWidgets())
+        if (window->objectName() == u"preview"_s && window->isVisible())
+            return window;
+    return nullptr;
+}
+
+QString ShownTitle()
+{
+    return Preview() ? Preview()->windowTitle() : QString();
+}
+
+void ChooseZoom(const QString& text)
+{
+    QTimer::singleShot(0, [=] {
+        auto* menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu);
+        for (QAction* choice : menu->actions())
+            if (choice->text() == text)
+                choice->trigger();
+        menu->close();
+    });
+    QContextMenuEvent event(QContextMenuEvent::Mouse, {}, {});
+    QApplication::sendEvent(Preview(), &event);
+}
+
 } // namespace
 
 TEST(RasterChooser, OffersWhatLiesUnderThePoint)
@@ -50,22 +83,43 @@ TEST(RasterChooser, OffersWhatLiesUnderThePoint)
     QTimer::singleShot(0, [] { QApplication::activeModalWidget()->findChild<QPushButton*>(u"pickPoint"_s)->click(); });
     ASSERT_TRUE(chooser.Start(PathFromQt(folder.path())));
     ASSERT_EQ(chooser.GetRasters().size(), 1u);
-    EXPECT_EQ(chooser.GetRasters()[0].GetPath().filename(), "b.png");
+    EXPECT_EQ(chooser.GetRasters()[0].getPathAndName().second, "b.png");
+}
 
+TEST(RasterPreview, ShowsOneFileAtATime)
+{
+    const QTemporaryDir folder;
+    const auto path = [&](const char* name) { return PathFromQt(folder.filePath(QLatin1StringView(name))); };
+    ASSERT_FALSE(IMGSaveImage(path("a.png"), IMGFileType::Png, test::SamplePicture(2000, 2000, 1)).IsError());
     CQvDisplayRasDlg::Start(path("a.png"), u"Szkic"_s);
-    const auto shown = [] {
-        for (QWidget* window : QApplication::topLevelWidgets())
-            if (window->objectName() == u"preview"_s && window->isVisible())
-                return window->windowTitle();
-        return QString();
-    };
-    EXPECT_TRUE(shown().startsWith(u"Szkic ("_s)) << shown().toStdString();
+    EXPECT_TRUE(ShownTitle().startsWith(u"Szkic ("_s)) << ShownTitle().toStdString();
+    ChooseZoom(u"100%"_s);
+    const auto* area = Preview()->findChild<QScrollArea*>();
+    QScrollBar* bar = area->horizontalScrollBar();
+    bar->setValue(700);
+    ChooseZoom(u"200%"_s);
+    const int half = area->viewport()->width() / 2;
+    EXPECT_NEAR(bar->value(), 2 * (700 + half) - half, 3) << "what was in the middle stays there";
+    EXPECT_EQ(ShownTitle(), u"Szkic (200%)"_s);
+
+    CQvDisplayRasDlg::Start(path("brak.png"), u"Brak"_s);
+    EXPECT_FALSE(QApplication::activeModalWidget());
+    EXPECT_FALSE(area->isVisible());
+    EXPECT_EQ(ShownTitle(), u"Szkic (200%)"_s) << "nothing but the picture goes";
     ASSERT_FALSE(WriteWholeFile(path("opis.txt"), "opis").IsError());
     CQvDisplayRasDlg::Start(path("opis.txt"), u"Opis"_s);
-    EXPECT_EQ(shown(), u"Opis"_s);
+    EXPECT_EQ(ShownTitle(), u"Opis"_s);
     ASSERT_FALSE(WriteWholeFile(path("opis.RTF"), R"({\rtf1 {\b Opis} sekcji})").IsError());
     CQvDisplayRasDlg::Start(path("opis.RTF"), u"Sekcja"_s);
-    EXPECT_EQ(shown(), u"Sekcja"_s);
+    EXPECT_EQ(ShownTitle(), u"Sekcja"_s);
     CQvDisplayRasDlg::Stop();
-    EXPECT_EQ(shown(), QString());
+    EXPECT_FALSE(Preview());
+
+    QTextBrowser desktop;
+    QDesktopServices::setUrlHandler(u"file"_s, &desktop, "setSource");
+    CQvDisplayRasDlg::Start(path("a.png"), u"Szkic"_s);
+    CQvDisplayRasDlg::Start(path("opis.txt"), u"Opis"_s, nullptr, true);
+    QDesktopServices::unsetUrlHandler(u"file"_s);
+    EXPECT_EQ(desktop.source().toLocalFile(), folder.filePath(u"opis.txt"_s));
+    EXPECT_FALSE(Preview());
 }

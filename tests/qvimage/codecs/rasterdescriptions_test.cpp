@@ -18,9 +18,10 @@ protected:
     }
     std::vector<std::string> Names(const RasterFilter& filter = {}) const
     {
+        ImageContainer rasters;
         std::vector<std::string> names;
-        for (const CDBTImageDescription& raster : LoadDescriptions(folder_, filter))
-            names.push_back(raster.GetPath().filename().string());
+        for (int i = 0; i < rasters.LoadDescriptions(folder_, filter); ++i)
+            names.push_back(rasters.GetDescription(i).getPathAndName().second.string());
         return names;
     }
 };
@@ -39,6 +40,29 @@ TEST_F(DescriptionsTest, FindPlacedRastersByPointAndArea)
     EXPECT_THAT(Names(), ElementsAre("a.png", "b.TIF", "c.png"));
     EXPECT_THAT(Names(CQvPoint2{15, 40}), ElementsAre("a.png", "b.TIF")) << "edges belong to both";
     EXPECT_THAT(Names(QvPoints3{{0, 40}, {30, 40}, {30, 50}, {0, 50}, {0, 40}}), ElementsAre("b.TIF"));
-    EXPECT_EQ(LoadDescriptions(folder_).back().GetOrientation(), 96);
-    EXPECT_TRUE(LoadDescriptions(folder_ / "brak").empty());
+    ImageContainer rasters;
+    ASSERT_EQ(rasters.LoadByArea(folder_, {}), 3);
+    EXPECT_EQ(rasters.GetDescription(2).getOrientation(), 96);
+    EXPECT_EQ(rasters.LoadByPoint(folder_ / "brak", {15, 40}), 0);
+}
+
+TEST_F(DescriptionsTest, TellsWhatTheNamedFileHolds)
+{
+    Scan("a.png");
+    ASSERT_FALSE(IMGSaveTFWParameterFile(Path("a.png"), 30, {500, 100, 2, 1}).IsError());
+    Put("a.pqg", "Skan.tif\n\n\n\n0\t0\n10\t0\n10\t20\n0\t20");
+    Put("b.pqg", "Skan.tif\n\n\n\n0\t0\n10\t0\n10\t20\n0\t20");
+    using enum GeoreferenceFile;
+    CDBTImageDescription raster;
+    EXPECT_FALSE(raster.ReadDescription(folder_, Path("a.tfw"), Taf));
+    EXPECT_FALSE(raster.ReadDescription(folder_, Path("a.tfw"), Tfw, CQvPoint2{99, 500}));
+    EXPECT_TRUE(raster.getOrigin().IsNull()) << "nothing changed";
+    ASSERT_TRUE(raster.ReadDescription(folder_, Path("a.tfw"), Tfw, CQvPoint2{100, 500}));
+    EXPECT_EQ(raster.getPathAndName(), std::pair(folder_, std::filesystem::path("a.png")));
+    EXPECT_EQ(raster.getOrigin(), CQvPoint3(100, 500, 0));
+    EXPECT_EQ(raster.GetParameters().corners[2], (CQvPoint2{130, 580}));
+    EXPECT_EQ(raster.getRotation(), 0);
+    ASSERT_TRUE(raster.ReadDescription(folder_, Path("b.pqg"), Pqg)) << "its picture may lie elsewhere";
+    EXPECT_EQ(raster.GetParameters().name, "Skan.tif");
+    EXPECT_EQ(raster.GetParameters().corners[2], (CQvPoint2{10, 20}));
 }

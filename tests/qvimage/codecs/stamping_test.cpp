@@ -1,5 +1,6 @@
 #include "qvcommon/geometry/qvrect.h"
 #include "qvcommon/text/codepage.h"
+#include "qvimage/codecs/gif.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/codecs/stamping.h"
 #include "qvimage/data/copypixels.h"
@@ -67,7 +68,7 @@ TEST_F(StampingTest, TheBoxStandsInItsCornerInTheSizeOfThePaper)
     }
 }
 
-TEST_F(StampingTest, ATiffKeepsItsPagesAndItsPlace)
+TEST_F(StampingTest, PagesFramesAndThePlaceStay)
 {
     const std::vector<TiffPage> pages = {{Dark(1), TiffPacking::Ccitt4}, {Dark(8), TiffPacking::Lzw}};
     Put("mapa.tif", WriteTiff(pages).value);
@@ -85,6 +86,16 @@ TEST_F(StampingTest, ATiffKeepsItsPagesAndItsPlace)
     ReportImages images;
     ASSERT_FALSE(images.Stamp(Path("mapa.tif"), Path("mapa.png"), stamp).IsError());
     EXPECT_TRUE(ContentOf(Path("mapa.png")).starts_with("\x89PNG"));
+    const GifFile film{{{Dark(1), 100}, {Dark(8), 250}, {Dark(1), 0}}, -1};
+    Put("film.gif", EncodeGif(film).value);
+    ASSERT_FALSE(images.Stamp(Path("film.gif"), {}, stamp).IsError());
+    const GifFile read = ReadGif(ContentOf(Path("film.gif"))).value;
+    ASSERT_EQ(read.frames.size(), 3u);
+    for (const GifFrame& frame : read.frames)
+        EXPECT_FALSE(BoxOf(frame.image).IsEmpty());
+    EXPECT_EQ(read.frames[1].delay, 250);
+    EXPECT_EQ(read.repetitions, -1);
+
     Put("zepsuta.tif", "II*");
     EXPECT_TRUE(images.Stamp(Path("zepsuta.tif"), {}, stamp).IsError());
     EXPECT_EQ(ContentOf(Path("zepsuta.tif")), "II*");
