@@ -15,9 +15,11 @@
 #include <fstream>
 
 using namespace Qt::StringLiterals;
+using testing::Contains;
 using testing::ElementsAre;
 using testing::HasSubstr;
 using testing::IsEmpty;
+using testing::Not;
 using testing::SizeIs;
 
 namespace {
@@ -404,6 +406,23 @@ TEST_F(FieldBookWindow, AFreeStationIsLedToTheResection)
         Press(window, button);
         EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Wcięcie dowolne"))) << button;
     }
+}
+
+TEST_F(FieldBookWindow, PlacesOfTheInstrumentThatWereKeptOnceStay)
+{
+    Write("survey.gts7", "UNITS M,G\nSTN S1,1.500,\nXYZ 5701000.000,6498000.000,100.000\nSS 101,1.500,GUPGZA\n"
+                         "SD 60.0000,100.0000,50.000\nXYZ 5701010.000,6498048.990,100.000\n");
+    CGReadRegisterFile window(document);
+    window.show();
+    Load(window, "Topcon GTS-700", "survey.gts7");
+    boxes.answer = QvButton::Yes;
+    Press(window, "compute");
+    EXPECT_THAT(boxes.texts[0], HasSubstr("Zostawić je?"));
+    boxes.answer = QvButton::No;
+    boxes.texts.clear();
+    Press(window, "compute");
+    EXPECT_THAT(boxes.texts, Not(Contains(HasSubstr("Zostawić je?"))));
+    EXPECT_EQ(Cell(window, 1, 8), "5701010.00");
 }
 
 // What stands in no file is gone with the window.
