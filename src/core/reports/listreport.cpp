@@ -169,8 +169,7 @@ void ListWriter::WriteRow(const Cells& cells, Flags<Border> borders, const std::
     for (std::size_t i = 0; i < cells.size(); ++i) {
         const CReportFld& field = Columns()[columns[i]];
         const std::string text = cells[i].value_or(std::string());
-        const bool isNumber = field.type == FieldType::Real || field.type == FieldType::Integer;
-        report_.Cell(text, {.across = AlignOf(field.type), .borders = borders, .isNumber = isNumber});
+        report_.Cell(text, {.across = AlignOf(field.type), .borders = borders});
         if (field.isSummed)
             totals_[columns[i]] += LeadingReal(text);
     }

@@ -71,9 +71,9 @@ void CQvReport::Cell(double value, int decimals, const CellForm& form)
     if (value >= qv::NotSet)
         Cell(std::string_view(), form);
     else if (decimals >= digitsOfDouble)
-        Cell(qv::FormatGeneral(value), AsNumber(form));
+        Cell(qv::FormatGeneral(value), form);
     else
-        Cell(FixedText(value, decimals), AsNumber(form));
+        Cell(FixedText(value, decimals), form);
 }
 
 void CQvReport::PutText(std::string_view text, const TextForm& form)

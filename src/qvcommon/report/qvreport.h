@@ -102,7 +102,6 @@ struct CQvReportForms
         TextStyle style = Normal;
         bool isHeader = false;
         bool isVertical = false;
-        bool isNumber = false; // workbooks compute with it
     };
     struct TextForm
     {
@@ -131,15 +130,10 @@ public:
     template <std::integral Integer>
     void Cell(Integer value, const CellForm& form = {})
     {
-        Cell(std::string_view(std::to_string(value)), AsNumber(form));
+        Cell(std::string_view(std::to_string(value)), form);
     }
     // A value that is not set gives an empty cell.
     void Cell(double value, int decimals, const CellForm& form = {});
-    static CellForm AsNumber(CellForm form)
-    {
-        form.isNumber = true;
-        return form;
-    }
 
     // A paragraph; it ends an open table.
     void PutText(std::string_view text, const TextForm& form = {});

@@ -19,9 +19,7 @@ def old(path):
                 look = book.xf_list[sheet.cell_xf_index(row, column)]
                 colour = book.colour_map.get(look.background.pattern_colour_index)
                 filled = look.background.fill_pattern == 1
-                value = sheet.cell_value(row, column)
-                pattern = book.format_map[look.format_key].format_str
-                cells.append(describe(shown(value, pattern), book.font_list[look.font_index].bold,
+                cells.append(describe(sheet.cell_value(row, column), book.font_list[look.font_index].bold,
                                       "%02X%02X%02X" % colour if filled else "", look.border.top_line_style))
             print("|".join(cells))
         print("merged", sorted((a, b - 1, c, d - 1) for a, b, c, d in sheet.merged_cells))
@@ -35,18 +33,11 @@ def new(path):
         print("sheet", sheet.title)
         for row in sheet.iter_rows():
             print("|".join("" if isinstance(cell, openpyxl.cell.MergedCell) else
-                           describe(shown(cell.value, cell.number_format), cell.font.bold,
+                           describe(cell.value or "", cell.font.bold,
                                     cell.fill.fgColor.rgb[2:] if cell.fill.fill_type == "solid" else "",
                                     cell.border.top.style is not None) for cell in row))
         print("merged", sorted((r.min_row - 1, r.max_row - 1, r.min_col - 1, r.max_col - 1)
                                for r in sheet.merged_cells.ranges))
-
-
-def shown(value, pattern):
-    """A number in brackets, with the decimals that the program shows."""
-    if isinstance(value, (int, float)):
-        return "[%.*f]" % (len(pattern.partition(".")[2]), value)
-    return value or ""
 
 
 def describe(text, bold, colour, top):

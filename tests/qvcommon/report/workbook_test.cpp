@@ -64,7 +64,7 @@ TEST_P(Workbook, OtherProgramsReadItsTextsAndLook)
                                 "Wykaz||\n"
                                 "Nr*#E0E0E0^|Położenie#E0E0E0^|\n"
                                 "|X#FF0000^|Y#FF0000^\n"
-                                "[7]|[1.50]|\n"
+                                "7|1.50|\n"
                                 "merged [(0, 0, 0, 2), (1, 1, 0, 2), (2, 2, 1, 2), (2, 3, 0, 0)]\n"
                                 "sheet Zażółć\n"
                                 "second\n"

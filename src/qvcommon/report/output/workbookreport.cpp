@@ -2,7 +2,6 @@
 #include "qvcommon/files/filemessage.h"
 #include "qvcommon/report/output/reportimages.h"
 #include "qvcommon/report/workbook/qvreportwriter.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/texttable.h"
 
 namespace fs = std::filesystem;
@@ -18,17 +17,6 @@ std::unique_ptr<CQvReportWriterSheet> MakeWriter(CQvReport::Style style)
     if (style == CQvReport::Style::Xls)
         return std::make_unique<CQvReportWriterXls>(fs::path());
     return std::make_unique<CQvReportWriterXlsx>(fs::path());
-}
-
-// Longer numbers, say of documents, would lose their last digits, and codes like 007 their first ones.
-int DecimalsOf(std::string_view text)
-{
-    constexpr std::size_t exactDigits = 15;
-    const bool isCode = text.size() > 1 && text[0] == '0' && text[1] != '.';
-    if (text.size() > exactDigits || isCode || !ParseReal(text))
-        return SheetCell::TextCell;
-    const std::size_t point = text.find('.');
-    return point == text.npos ? 0 : int(text.size() - point - 1);
 }
 
 class WorkbookReport : public ReportOutput
@@ -141,7 +129,6 @@ void WorkbookReport::Cell(std::string_view text, const CQvReport::CellForm& form
     cell.down = form.down;
     cell.colour = form.colour;
     cell.isBold = form.style == CQvReport::Bold;
-    cell.decimals = form.isNumber ? DecimalsOf(text) : SheetCell::TextCell;
     const Flags<Border> borders = !form.borders.IsEmpty()                       ? form.borders
                                   : tableStyle_ == CQvReport::TableStyle::Plain ? Flags(Border::None)
                                                                                 : Flags(Border::All);

@@ -28,12 +28,10 @@ enum class Biff : std::uint16_t
     SharedStringCell = 0x00FD,
     Dimensions = 0x0200,
     BlankCell = 0x0201,
-    NumberCell = 0x0203,
     Row = 0x0208,
     DefaultRowHeight = 0x0225,
     Window2 = 0x023E,
     Style = 0x0293,
-    NumberLook = 0x041E,
     BeginOfFile = 0x0809
 };
 

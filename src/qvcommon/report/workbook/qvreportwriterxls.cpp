@@ -3,7 +3,6 @@
 #include "qvcommon/report/workbook/biffstrings.h"
 #include "qvcommon/report/workbook/compoundfile.h"
 #include "qvcommon/report/workbook/qvreportwriter.h"
-#include "qvcommon/text/numbers.h"
 
 #include <algorithm>
 #include <array>
@@ -19,8 +18,6 @@ using qv::SheetSide;
 
 constexpr std::size_t longestText = 32'767;
 constexpr std::size_t mergesInRecord = 1'027;
-constexpr std::size_t firstNumberLook = 164; // those before belong to the programs
-constexpr int mostDecimals = 15;
 constexpr std::size_t looksOfRows = 15;   // what programs expect before the first look of a cell
 constexpr std::uint32_t lineHeight = 260; // twentieths of a point
 constexpr std::uint32_t tallestRow = 409 * 20;
@@ -64,7 +61,7 @@ public:
     {
         const auto [found, isNew] =
             numbers_.try_emplace({cell.borders.ToBits(), cell.colour ? std::int64_t(cell.colour->value) : -1,
-                                  cell.across, cell.down, cell.isBold, cell.isWrapped, cell.decimals},
+                                  cell.across, cell.down, cell.isBold, cell.isWrapped},
                                  looksOfRows + 1 + numbers_.size());
         if (isNew)
             AddRecord(cell);
@@ -108,8 +105,7 @@ private:
         const std::size_t place = cell.colour ? palette_.PlaceOf(*cell.colour) : 0;
         constexpr std::size_t solid = 1, noColour = 64, background = 65 << 7;
         BiffRecord record(Biff::CellLook);
-        const bool isText = cell.decimals == SheetCell::TextCell;
-        record.Words({cell.isBold, isText ? 0 : firstNumberLook + std::size_t(cell.decimals), 0x0001})
+        record.Words({cell.isBold, 0, 0x0001})
             .Byte(std::uint8_t(across[std::size_t(cell.across)] | (cell.isWrapped ? 8 : 0) | down))
             .Byte(0)
             .Byte(0)
@@ -120,7 +116,7 @@ private:
         record.AppendTo(records_);
     }
 
-    using Look = std::tuple<std::uint8_t, std::int64_t, int, int, bool, bool, int>;
+    using Look = std::tuple<std::uint8_t, std::int64_t, int, int, bool, bool>;
     std::map<Look, std::size_t> numbers_;
     std::string records_;
     Palette palette_;
@@ -194,11 +190,6 @@ std::string Workbook::RowRecords(std::uint32_t number, const qv::ReportSheet::Ro
         const std::size_t look = looks_.NumberOf(cell);
         if (cell.text.empty())
             BiffRecord(Biff::BlankCell).Words({number, column, look}).AppendTo(records);
-        else if (cell.decimals != SheetCell::TextCell)
-            BiffRecord(Biff::NumberCell)
-                .Words({number, column, look})
-                .Real(qv::LeadingReal(cell.text))
-                .AppendTo(records);
         else
             BiffRecord(Biff::SharedStringCell)
                 .Words({number, column, look})
@@ -258,13 +249,6 @@ std::string Workbook::Globals(const std::vector<std::string>& names) const
             .Byte(std::uint8_t(fontName.Length()))
             .Bytes(fontName.WithKind())
             .AppendTo(records);
-    for (int decimals = 0; decimals <= mostDecimals; ++decimals) {
-        const BiffText pattern(qv::NumberPattern(decimals));
-        BiffRecord(Biff::NumberLook)
-            .Words({firstNumberLook + std::size_t(decimals), pattern.Length()})
-            .Bytes(pattern.WithKind())
-            .AppendTo(records);
-    }
     records += looks_.Records();
     BiffRecord(Biff::Style).Word(0x8000).Byte(0).Byte(0xFF).AppendTo(records);
     looks_.GetPalette().Record().AppendTo(records);

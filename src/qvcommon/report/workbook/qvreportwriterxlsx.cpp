@@ -3,7 +3,6 @@
 #include "qvcommon/files/folders.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/report/workbook/qvreportwriter.h"
-#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/utf8.h"
 
 #include <algorithm>
@@ -44,20 +43,19 @@ public:
 
 private:
     lxw_format* FormatOf(const SheetCell& cell);
-    lxw_error WriteCell(lxw_worksheet* worksheet, lxw_row_t row, lxw_col_t column, const SheetCell& cell);
     static lxw_error AddMerge(lxw_worksheet* worksheet, const qv::SheetRange& range);
 
     std::string folder_;
     lxw_workbook_options options_;
     lxw_workbook* workbook_;
-    using Look = std::tuple<std::uint8_t, std::int64_t, int, int, bool, bool, int>;
+    using Look = std::tuple<std::uint8_t, std::int64_t, int, int, bool, bool>;
     std::map<Look, lxw_format*> formats_;
 };
 
 lxw_format* OpenWorkbook::FormatOf(const SheetCell& cell)
 {
     lxw_format*& format = formats_[{cell.borders.ToBits(), cell.colour ? std::int64_t(cell.colour->value) : -1,
-                                    cell.across, cell.down, cell.isBold, cell.isWrapped, cell.decimals}];
+                                    cell.across, cell.down, cell.isBold, cell.isWrapped}];
     if (format)
         return format;
     format = workbook_add_format(workbook_);
@@ -69,8 +67,6 @@ lxw_format* OpenWorkbook::FormatOf(const SheetCell& cell)
         format_set_bold(format);
     if (cell.isWrapped)
         format_set_text_wrap(format);
-    if (cell.decimals != SheetCell::TextCell)
-        format_set_num_format(format, qv::NumberPattern(cell.decimals).c_str());
     if (cell.colour) {
         format_set_pattern(format, LXW_PATTERN_SOLID);
         format_set_fg_color(format,
@@ -106,16 +102,6 @@ lxw_error OpenWorkbook::AddMerge(lxw_worksheet* worksheet, const qv::SheetRange&
     return LXW_NO_ERROR;
 }
 
-lxw_error OpenWorkbook::WriteCell(lxw_worksheet* worksheet, lxw_row_t row, lxw_col_t column, const SheetCell& cell)
-{
-    lxw_format* format = FormatOf(cell);
-    if (cell.text.empty())
-        return worksheet_write_blank(worksheet, row, column, format);
-    if (cell.decimals != SheetCell::TextCell)
-        return worksheet_write_number(worksheet, row, column, qv::LeadingReal(cell.text), format);
-    return worksheet_write_string(worksheet, row, column, EncodeToUTF8(cell.text).c_str(), format);
-}
-
 CQvError OpenWorkbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
 {
     lxw_worksheet* worksheet = workbook_ ? workbook_add_worksheet(workbook_, EncodeToUTF8(name).c_str()) : nullptr;
@@ -136,7 +122,10 @@ CQvError OpenWorkbook::AddSheet(qv::ReportSheet& sheet, const std::string& name)
         if (const std::uint32_t lines = sheet.GetRowHeights()[row]; lines > 1)
             worksheet_set_row(worksheet, row, std::min(lines * pointsInLine, tallestPoints), nullptr);
         for (const auto& [column, cell] : cells) {
-            const lxw_error written = WriteCell(worksheet, row, lxw_col_t(column), cell);
+            const lxw_error written = cell.text.empty()
+                                          ? worksheet_write_blank(worksheet, row, lxw_col_t(column), FormatOf(cell))
+                                          : worksheet_write_string(worksheet, row, lxw_col_t(column),
+                                                                   EncodeToUTF8(cell.text).c_str(), FormatOf(cell));
             if (written == LXW_ERROR_MAX_STRING_LENGTH_EXCEEDED)
                 failure = CQvError(qv::FilledText(5194, {sheet.GetName(), std::to_string(row + 1)}));
             else if (written != LXW_NO_ERROR)

@@ -15,7 +15,6 @@ struct StoredCell
     std::uint32_t column;
     std::uint32_t colour; // InheritedColour for none
     std::uint32_t textLength;
-    std::int32_t decimals;
     std::uint8_t borders;
     std::uint8_t across;
     std::uint8_t down;
@@ -56,7 +55,6 @@ void ReadCells(std::string_view bytes, ReportSheet::Row& row)
         cell.across = CQvReport::HAllign(stored.across);
         cell.down = CQvReport::VAllign(stored.down);
         cell.isBold = stored.isBold;
-        cell.decimals = stored.decimals;
     }
 }
 
@@ -129,9 +127,9 @@ void ReportSheet::EndRow()
 {
     std::string cells;
     for (const auto& [column, cell] : row_) {
-        Append(cells, StoredCell{column, cell.colour.value_or(InheritedColour).value, std::uint32_t(cell.text.size()),
-                                 cell.decimals, cell.borders.ToBits(), std::uint8_t(cell.across),
-                                 std::uint8_t(cell.down), cell.isBold});
+        Append(cells,
+               StoredCell{column, cell.colour.value_or(InheritedColour).value, std::uint32_t(cell.text.size()),
+                          cell.borders.ToBits(), std::uint8_t(cell.across), std::uint8_t(cell.down), cell.isBold});
         cells += cell.text;
         const SheetPosition position{rowNumber_, column};
         const Measure text = MeasureText(cell.text);

@@ -52,16 +52,7 @@ struct SheetCell
     CQvReport::VAllign down = CQvReport::Bottom;
     bool isBold = false;
     bool isWrapped = false; // known when the sheet is finished
-    int decimals = TextCell;
-
-    static constexpr int TextCell = -1; // else the text is a number with so many decimals
 };
-
-// As workbooks describe how a number looks: "0.00".
-inline std::string NumberPattern(int decimals)
-{
-    return decimals > 0 ? "0." + std::string(std::size_t(decimals), '0') : "0";
-}
 
 class ReportSheet
 {
