@@ -80,9 +80,5 @@ void qv::WriteTieReport(CQvReport& report, const QvCommonPointsTransformation& t
                 DeviationDecimals(decimals));
     }
     report.PutText(Format("\nBłąd średni na punktach łącznych = %.4lf\n"_pl, accuracy.meanError));
-    report.PutText(Format("Błąd średni transformacji = %.4lf\n"_pl, accuracy.meanErrorOfTransformation));
-    report.PutText((IsSet(accuracy.coordinateError)
-                        ? Format("Błąd średni współrzędnej m0 = %.4lf"_pl, accuracy.coordinateError)
-                        : std::string("Punktów łącznych jest tylko tyle, ile trzeba: nic ich nie kontroluje."_pl)) +
-                   "\n\n\n");
+    report.PutText(Format("Błąd średni transformacji = %.4lf\n\n\n"_pl, accuracy.meanErrorOfTransformation));
 }

@@ -14,7 +14,6 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/kit/busy.h"
 
-#include <QFileInfo>
 #include <QTemporaryFile>
 
 #include <algorithm>
@@ -22,16 +21,6 @@
 using namespace Qt::StringLiterals;
 
 namespace {
-
-// Also a file of another owner.
-bool IsReadOnly(const std::filesystem::path& path)
-{
-    using std::filesystem::perms;
-    std::error_code unreadable;
-    const auto status = std::filesystem::status(path, unreadable);
-    return std::filesystem::exists(status) &&
-           ((status.permissions() & perms::owner_write) == perms::none || !QFileInfo(qv::PathToQt(path)).isWritable());
-}
 
 CQvError CheckFolder(const std::filesystem::path& folder)
 {
@@ -277,7 +266,7 @@ CQvError CTesseraDoc::Import(const std::filesystem::path& path)
 CQvError CTesseraDoc::SaveTo(const std::filesystem::path& path, Checks checks)
 {
     // Replacing a file needs no right to write into it, so a protected one would go without a word.
-    if (IsReadOnly(path))
+    if (qv::IsReadOnly(path))
         return CQvError("Plik jest tylko do odczytu:\n"_pl + qv::TextFromPath(path)).SetErrFileAndLine();
     if (CQvError refused = CheckFolder(path.parent_path()); refused.IsError())
         return refused;
@@ -317,7 +306,7 @@ CQvError CTesseraDoc::SaveJob(Checks checks)
 {
     std::error_code unreadable;
     const bool isThere = !job_->path.empty() && std::filesystem::exists(job_->path, unreadable);
-    if (!isThere || IsReadOnly(job_->path))
+    if (!isThere || qv::IsReadOnly(job_->path))
         return SaveJobAs(checks);
     if (const CQvError refused = CheckFolder(job_->path.parent_path()); refused.IsError()) {
         questions_.host(u"Zapisywanie roboty"_s)

@@ -1,6 +1,7 @@
 #include "gui/transformation/tiepointpanel.h"
 
 #include "gui/transformation/tiepointdlg.h"
+#include "qvcommon/files/folders.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
@@ -15,9 +16,6 @@
 
 #include <QLineEdit>
 #include <QPushButton>
-
-#include <map>
-#include <set>
 
 using namespace Qt::StringLiterals;
 
@@ -57,8 +55,6 @@ TiePointPanel::TiePointPanel(qv::Workplace& place, bool hasData, QWidget* parent
     transformationError_ = shown("transformationError");
     form.Row(u"Błąd średni:"_s, pointsError_, compute_);
     form.Row(u"Błąd średni wart. wyrównanej:"_s, transformationError_);
-    coordinateError_ = shown("coordinateError");
-    form.Row(u"Błąd średni współrzędnej m0:"_s, coordinateError_);
     Follow();
 }
 
@@ -165,7 +161,6 @@ void TiePointPanel::Reset()
     result_.reset();
     pointsError_->clear();
     transformationError_->clear();
-    coordinateError_->clear();
     std::vector<qv::DisplayItem> ways;
     for (Row& row : table_->Rows()) {
         row.residual = {};
@@ -261,6 +256,10 @@ void TiePointPanel::Save()
     std::string text;
     std::error_code ignored;
     if (std::filesystem::exists(answer->file, ignored)) {
+        if (qv::IsReadOnly(answer->file)) {
+            QvMessageBox(u"Brak dostępu do pliku!"_s, {.icon = QvIcon::Warning});
+            return;
+        }
         const QvButton added =
             QvMessageBox(u"Dopisać dane do pliku?"_s, {.icon = QvIcon::Warning,
                                                        .buttons = {QvButton::Yes, QvButton::No, QvButton::Cancel},
@@ -305,36 +304,6 @@ bool TiePointPanel::CheckPoints(const std::vector<qv::TiePoint>& points)
     return refuse(u"Żaden z zaznaczonych punktów nie ma współrzędnych w obu układach."_s);
 }
 
-// A point that was read again after it was corrected would count with both its versions.
-bool TiePointPanel::MayCountTwice(const std::vector<qv::TiePoint>& points)
-{
-    std::map<std::string, int> rows;
-    std::set<int> repeated;
-    const auto look = [&](const std::string& key, int row) {
-        const auto [first, isNew] = rows.try_emplace(key, row);
-        if (!isNew)
-            repeated.insert({first->second, row});
-    };
-    const auto place = [](const char* kind, const CQvPoint3& point) {
-        return kind + qv::FormatGeneral(point.x) + ' ' + qv::FormatGeneral(point.y);
-    };
-    for (std::size_t i = 0; i < points.size(); ++i) {
-        const auto row = static_cast<int>(i);
-        const qv::PointData& data = points[i].data;
-        look(place("p", points[i].primary), row);
-        look(place("s", points[i].secondary), row);
-        if (!data.name.empty())
-            look("n" + data.code + '\n' + data.precinct + '\n' + data.name, row);
-    }
-    if (repeated.empty())
-        return true;
-    table_->SetSelected({repeated.begin(), repeated.end()});
-    return QvAskYesNo(
-        u"Punkty łączne powtarzają się: zaznaczone wiersze (%1) mają wspólny numer lub współrzędne w jednym "
-        "z układów.\nKażdy z nich wpłynie na wynik. Obliczyć mimo to?"_s.arg(repeated.size()),
-        QvButton::No);
-}
-
 void TiePointPanel::FollowMap()
 {
     bool isMoved = false;
@@ -353,7 +322,7 @@ void TiePointPanel::Compute()
 {
     FollowMap();
     const std::vector<qv::TiePoint> points = Points();
-    if (!CheckPoints(points) || !MayCountTwice(points))
+    if (!CheckPoints(points))
         return;
     QvPoints2 primary;
     QvPoints2 secondary;
@@ -380,7 +349,5 @@ void TiePointPanel::Compute()
     table_->Refresh();
     pointsError_->setText(ToQt(qv::FormatFixed(accuracy.meanError, 4)));
     transformationError_->setText(ToQt(qv::FormatFixed(accuracy.meanErrorOfTransformation, 4)));
-    coordinateError_->setText(qv::IsSet(accuracy.coordinateError) ? ToQt(qv::FormatFixed(accuracy.coordinateError, 4))
-                                                                  : u"brak kontroli: za mało punktów"_s);
     emit changed();
 }

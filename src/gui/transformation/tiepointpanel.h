@@ -65,7 +65,6 @@ private:
     void Save();
     void Compute();
     bool CheckPoints(const std::vector<qv::TiePoint>& points);
-    bool MayCountTwice(const std::vector<qv::TiePoint>& points);
 
     qv::Workplace& place_;
     bool hasData_;
@@ -81,5 +80,4 @@ private:
     QPushButton* compute_ = nullptr;
     QLineEdit* pointsError_ = nullptr;
     QLineEdit* transformationError_ = nullptr;
-    QLineEdit* coordinateError_ = nullptr;
 };

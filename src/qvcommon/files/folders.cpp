@@ -7,6 +7,7 @@
 #include "qvcommon/text/texttable.h"
 
 #include <QDir>
+#include <QFileInfo>
 #include <QStorageInfo>
 #include <QTemporaryDir>
 
@@ -119,6 +120,14 @@ QTemporaryDir& PrivateFolder()
 }
 
 } // namespace
+
+bool qv::IsReadOnly(const fs::path& path)
+{
+    std::error_code unreadable;
+    const auto status = fs::status(path, unreadable);
+    return fs::exists(status) && ((status.permissions() & fs::perms::owner_write) == fs::perms::none ||
+                                  !QFileInfo(PathToQt(path)).isWritable());
+}
 
 CQvError make_path(const fs::path& folder)
 {

@@ -28,6 +28,11 @@ QvPathParts QvSplitPath(const std::filesystem::path& path);
 qv::Result<std::filesystem::path> QvGetTmpFileName(const std::filesystem::path& folder, std::string_view prefix,
                                                    std::string_view extension);
 
+namespace qv {
+// Also a file of another owner.
+bool IsReadOnly(const std::filesystem::path& path);
+} // namespace qv
+
 enum class QvReadOnlyFiles
 {
     Keep,

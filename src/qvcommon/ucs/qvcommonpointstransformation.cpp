@@ -145,19 +145,14 @@ QvCommonPointsTransformation::Accuracy QvCommonPointsTransformation::Assess() co
 {
     const auto count = static_cast<double>(primary_.size());
     Accuracy accuracy;
-    double squares = 0;
     for (std::size_t i = 0; i < primary_.size(); ++i) {
         const CQvPoint2 residual = qv::Difference(Transform(primary_[i]), secondary_[i]);
         const double error = count < 3 ? 0 : std::sqrt(qv::Dot(residual, residual) / (2 * count - 4));
-        squares += qv::Dot(residual, residual);
         accuracy.residuals.push_back(residual);
         accuracy.pointErrors.push_back(error);
         accuracy.meanError += error / count;
     }
     accuracy.meanErrorOfTransformation = accuracy.meanError / std::sqrt(count);
-    const double redundancy = 2 * count - (type_ == TransformationType::Conformal ? 4 : 6);
-    if (redundancy > 0)
-        accuracy.coordinateError = std::sqrt(squares / redundancy);
     return accuracy;
 }
 

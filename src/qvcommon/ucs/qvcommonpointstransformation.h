@@ -23,9 +23,6 @@ public:
         std::vector<double> pointErrors;
         double meanError = 0;
         double meanErrorOfTransformation = 0; // the mean error over the root of the number of points
-        // Of one coordinate, from all residuals together. The errors above are shares of it and get smaller with every
-        // further point. Not set when there are only as many points as the parameters need.
-        double coordinateError = qv::NotSet;
     };
 
     QvCommonPointsTransformation() = default;

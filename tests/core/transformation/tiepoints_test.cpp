@@ -54,6 +54,5 @@ TEST(TiePoints, TheReportHasDeviationsInTheirOwnColumns)
     CQvReport report("", CQvReport::Style::Text);
     qv::WriteTieReport(report, {}, points, accuracy, 2);
     EXPECT_THAT(report.GetResult().value,
-                testing::AllOf(testing::ContainsRegex("1\\.00.*2\\.00.*3\\.00.*4\\.00.*0\\.1100.*-0\\.2200.*0\\.3300"),
-                               testing::HasSubstr("nic ich nie kontroluje")));
+                testing::ContainsRegex("1\\.00.*2\\.00.*3\\.00.*4\\.00.*0\\.1100.*-0\\.2200.*0\\.3300"));
 }

@@ -52,13 +52,12 @@ TEST(CommonPoints, ResidualsAndHausbrandt)
         ASSERT_FALSE(transformation.SetTransParam(Primary, secondary, type, true).IsError());
         const auto accuracy = transformation.CalculateTransParam().value;
         CQvPoint2 sum{0, 0};
-        double errors = 0, squares = 0;
+        double errors = 0;
         for (std::size_t i = 0; i < Primary.size(); ++i) {
             const CQvPoint2 residual = accuracy.residuals[i];
             sum = {sum.x + residual.x, sum.y + residual.y};
             EXPECT_NEAR(accuracy.pointErrors[i], std::hypot(residual.x, residual.y) / 2, 1e-12);
             errors += accuracy.pointErrors[i];
-            squares += residual.x * residual.x + residual.y * residual.y;
             // With the correction, common points keep their known coordinates.
             const CQvPoint2 moved = transformation.TransXY(Primary[i]).value;
             EXPECT_NEAR(moved.x, secondary[i].x, 1e-9);
@@ -69,7 +68,6 @@ TEST(CommonPoints, ResidualsAndHausbrandt)
         EXPECT_NEAR(sum.y, 0, 1e-9);
         EXPECT_NEAR(accuracy.meanError, errors / 4, 1e-12);
         EXPECT_NEAR(accuracy.meanErrorOfTransformation, errors / 8, 1e-12);
-        EXPECT_NEAR(accuracy.coordinateError, std::sqrt(squares / (type == Type::Affine ? 2 : 4)), 1e-12);
         transformation.SetHausbrandt(false);
         EXPECT_NEAR(transformation.TransXY(Primary[0]).value.x, secondary[0].x - accuracy.residuals[0].x, 1e-9);
     }
