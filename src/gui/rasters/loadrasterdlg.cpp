@@ -84,9 +84,6 @@ CLoadRasterDlg::CLoadRasterDlg(qv::Workplace& place, std::optional<std::size_t> 
 {
     raster_.scale = CQvScale::GetScaleDenom(static_cast<CQvBaseScale::QvScales>(Database().GetJob().mapScale));
     raster_.pixelSizeX = raster_.pixelSizeY = qv::PixelSize(raster_.scale, qv::UsualResolution);
-    const CQvRect seen = place.View().GetWindow(); // a scan that knows no place comes into sight
-    raster_.x0 = std::round(seen.minX);
-    raster_.y0 = std::round(seen.minY);
     LayOut();
     Take(index_ ? qv::RastersOf(Database())[*index_] : raster_);
     Connect();
@@ -292,10 +289,6 @@ void CLoadRasterDlg::Choose()
     orientation_ = {loaded.value.quarterTurns, loaded.value.isMirrored};
     RASTERSTC& raster = loaded.value.raster;
     raster.shown = true;
-    if (raster.x0 == 0 && raster.y0 == 0) { // the file knows no place
-        raster.x0 = x_;
-        raster.y0 = y_;
-    }
     Take(raster);
     SetChanged();
     ok_->setFocus();

@@ -17,6 +17,7 @@
 #include "qvcontrols/dialogs/modeless.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/lists/emptyhint.h"
+#include "qvcontrols/progress/workwindow.h"
 
 #include <QLabel>
 #include <QPushButton>
@@ -76,16 +77,6 @@ CRasterManagerDlg::CRasterManagerDlg(qv::Workplace& place)
 CRasterManagerDlg::~CRasterManagerDlg()
 {
     Database().ForgetRasterHistory();
-}
-
-// Who has just cut off too much expects that giving up brings it back.
-void CRasterManagerDlg::reject()
-{
-    const bool hasChanges = std::ranges::any_of(qv::RastersOf(Database()),
-                                                [](const RASTERSTC& raster) { return raster.previous != nullptr; });
-    if (!hasChanges || QvAskYesNo(u"Zmienione rastry pozostaną zmienione. Przycisk „Cofnij” przywraca je tylko do "
-                                  "zamknięcia tego okna.\nCzy zamknąć okno?"_s))
-        MapDialog::reject();
 }
 
 QWidget* CRasterManagerDlg::MakeList()
@@ -324,9 +315,9 @@ void CRasterManagerDlg::Remove()
 
 bool CRasterManagerDlg::Edited(std::size_t raster, const QString& title, const Edit& edit)
 {
-    const auto host = Place().MakeHost(title);
-    host->BeginStep(FromQt(title));
-    auto edited = edit(qv::RastersOf(Database())[raster], [&](double percent) { return host->Progress(percent); });
+    qv::WorkWindow work(title, this, u"Wpasowanie rastra nie zostało do końca wykonane. Czy przerwać?"_s);
+    work.BeginStep(title);
+    auto edited = edit(qv::RastersOf(Database())[raster], [&](double percent) { return work.Progress(percent); });
     if (edited.IsError()) {
         DisplayError(edited.error);
         return false;

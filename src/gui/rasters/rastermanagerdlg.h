@@ -21,8 +21,6 @@ public:
     explicit CRasterManagerDlg(qv::Workplace& place);
     ~CRasterManagerDlg() override;
 
-    void reject() override;
-
 protected:
     CQvError Apply() override;
 

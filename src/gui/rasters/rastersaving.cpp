@@ -9,6 +9,7 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/data/geotiff.h"
@@ -94,6 +95,30 @@ fs::path ProposedName(const qv::Workplace& place, const RASTERSTC& raster)
     return fs::is_directory(name.parent_path(), ignored) ? name : usual / name.filename();
 }
 
+// Pictures of one name share the files beside them: "scan.png" would take "scan.tif" along to its new place.
+bool MayPlaceNeighbour(const fs::path& file, bool isDescribed, bool withWorldFile, bool updatesOthers)
+{
+    using enum qv::GeoreferenceFile;
+    const auto isWritten = [&](bool isNew, qv::GeoreferenceFile kind) {
+        return isNew || (updatesOthers && qv::HasGeoreferenceFile(file, kind));
+    };
+    const char* const shared = isWritten(isDescribed, Pqg)     ? ".pqg"
+                               : isWritten(withWorldFile, Tfw) ? ".tfw"
+                               : isWritten(false, Taf)         ? ".taf"
+                                                               : nullptr;
+    if (!shared)
+        return true;
+    std::error_code ignored;
+    for (const char* extension : {".bmp", ".gif", ".jpg", ".jpeg", ".pcx", ".png", ".rlc", ".sld", ".tif", ".tiff"})
+        if (const fs::path other = qv::FindWithoutCase(fs::path(file).replace_extension(extension));
+            other != file && fs::is_regular_file(other, ignored))
+            return QvAskYesNo(
+                u"Plik '%1' określi też położenie rastra '%2'.\nCzy zapisać?"_s.arg(
+                    qv::PathToQt(fs::path(file).replace_extension(shared).filename()), qv::PathToQt(other.filename())),
+                QvButton::No);
+    return true;
+}
+
 } // namespace
 
 std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& raster, QWidget* parent)
@@ -104,9 +129,7 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
         return std::nullopt;
     }
     const std::vector<RasterKind> kinds = KindsFor(image.Depth());
-    // As the user left them the last time.
-    static bool withPqg = true;
-    static bool withWorldFile = false;
+    bool withPqg = true, withWorldFile = false;
     QvFileQuestion question{
         .title = u"Zapisz raster jako"_s, .proposed = ProposedName(place, raster), .parent = parent};
     std::ranges::transform(kinds, std::back_inserter(question.types), &RasterKind::type);
@@ -123,6 +146,8 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     const RasterKind& kind = kinds[std::size_t(answer->type)];
     const bool isCadastral = kind.savedAs == SavedAs::Pqg;
     const bool isDescribed = isCadastral || (withPqg && kind.savedAs != SavedAs::Pqr);
+    if (!MayPlaceNeighbour(file, isDescribed, withWorldFile, kind.savedAs != SavedAs::Pqr))
+        return std::nullopt;
     if (isDescribed) {
         CSaveEMapRasterDlg names(place, file, raster, isCadastral ? EMapRaster::Whole : EMapRaster::DescriptionOnly,
                                  parent, [&] { return Write(kind, file, raster, image); });

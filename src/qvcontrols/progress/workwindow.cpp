@@ -2,16 +2,14 @@
 
 #include "qvcontrols/dialogs/messagebox.h"
 
-using namespace Qt::StringLiterals;
-
 namespace {
 
 constexpr int patience = 500; // milliseconds
 
 } // namespace
 
-qv::WorkWindow::WorkWindow(const QString& title, QWidget* parent)
-    : window_(title, {.showTimes = true, .parent = parent})
+qv::WorkWindow::WorkWindow(const QString& title, QWidget* parent, QString stopQuestion)
+    : window_(title, {.showTimes = true, .parent = parent}), stopQuestion_(std::move(stopQuestion))
 {
     quiet_.emplace();
     sinceStart_.start();
@@ -34,7 +32,7 @@ bool qv::WorkWindow::Progress(double percent)
     const bool stop = window_.Cancelled() || (quiet_ && !quiet_->KeepGoing());
     if (isStopped_ || !stop)
         return !isStopped_;
-    isStopped_ = QvAskYesNo(u"Przerwać tę operację?"_s);
+    isStopped_ = QvAskYesNo(stopQuestion_);
     if (isStopped_)
         return false;
     window_.ResetCancelled();

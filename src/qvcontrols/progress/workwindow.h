@@ -14,7 +14,8 @@ namespace qv {
 class WorkWindow
 {
 public:
-    explicit WorkWindow(const QString& title, QWidget* parent = nullptr);
+    explicit WorkWindow(const QString& title, QWidget* parent = nullptr,
+                        QString stopQuestion = QStringLiteral("Funkcja nie została do końca wykonana. Czy przerwać?"));
 
     // Names what happens now and sets the bar back to 0.
     void BeginStep(const QString& step);
@@ -24,6 +25,7 @@ public:
 
 private:
     CQvProgressDlg window_;
+    QString stopQuestion_;
     // Keeps other input away until the window opens.
     std::optional<Busy> quiet_;
     QElapsedTimer sinceStart_;

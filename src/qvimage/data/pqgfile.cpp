@@ -157,7 +157,8 @@ qv::Result<std::optional<qv::PqgDescription>> IMGLoadPQGParameterFile(const fs::
     if (text.value.empty())
         return std::optional<qv::PqgDescription>();
     const auto lines = LinesOf(text.value);
-    if (lines.size() <= LowerRight) // the last number of the corner before may lack digits
+    // The last corner is not needed, but without a line end the number before it may lack digits.
+    if (lines.size() < LowerRight || (lines.size() == LowerRight && !text.value.ends_with('\n')))
         return TooShort(file);
     const auto lowerLeft = ParseCorner(lines[LowerLeft]);
     const auto upperRight = ParseCorner(lines[UpperRight]);

@@ -66,7 +66,7 @@ TEST_F(RasterFileTest, TheMostTrustedPlaceHolds)
 TEST_F(RasterFileTest, APictureThatReplacesAnotherLiesWhereItBelongs)
 {
     const IMGGeoreference old{100, 200, 0.2, 0.2}, place{500, 700, 0.1, 0.1};
-    const char* kinds[] = {".tfw", ".pgw", ".pqg", "broken.pqg", ".taf"};
+    const char* kinds[] = {".tfw", ".pgw", ".pqg", ".taf"};
     for (int among = 1; among < 1 << std::size(kinds); ++among) {
         std::string beside;
         for (const char* extension : {".tfw", ".pgw", ".pqg", ".taf"})
@@ -79,8 +79,6 @@ TEST_F(RasterFileTest, APictureThatReplacesAnotherLiesWhereItBelongs)
                 Put("mapa"s + kinds[i], "0.2\n0\n0\n-0.2\n100.1\n205.9\n");
             else if (i == 2)
                 ASSERT_FALSE(IMGSavePQGParameterFile(Path("mapa.png"), {}, {30, 40}, old, PqgHeader()).IsError());
-            else if (i == 3)
-                Put("mapa.pqg", "mapa.png\n");
             else
                 Put("mapa.taf", "[RasterDrawingParams]\nXInsertionPoint=100\nYInsertionPoint=200\n");
         }
@@ -100,6 +98,28 @@ TEST_F(RasterFileTest, APictureThatReplacesAnotherLiesWhereItBelongs)
             EXPECT_TRUE(ContentOf(Path("mapa.pgw")).ends_with("500.05\r\n702.95"));
         }
     }
+}
+
+TEST_F(RasterFileTest, WhatCannotBeUsedCountsAsNone)
+{
+    Save("mapa.tif");
+    const std::string seven = "mapa.tif\n\n1\nMapa\n700\t500\n703\t500\n703\t504"; // six of them tell no corner
+    const auto left = [&] {
+        const auto loaded = LoadRasterFile(Path("mapa.tif"), 500);
+        EXPECT_EQ(loaded.error.IsWarning(), !loaded.value.isPlaced);
+        return loaded.value.raster.y0;
+    };
+    Put("mapa.pqg", seven); // may have lost its last digits
+    EXPECT_EQ(left(), 0);
+    Put("mapa.tfw", "1\n0.2\n0.2\n-1\n100\n100\n"); // turned
+    Put("mapa.taf", "[RasterDrawingParams]\nXInsertionPoint=100\nYInsertionPoint=7\n");
+    EXPECT_EQ(left(), 100);
+    ASSERT_FALSE(IMGSaveGeoTifFile(Path("mapa.tif"), 30, {200, 0, 0.1, 0.1}).IsError());
+    EXPECT_NEAR(left(), 200, 1e-9);
+    Put("mapa.tfw", "0.1\n0\n0\n-0.1\n300.05\n100\n");
+    EXPECT_NEAR(left(), 300, 1e-9);
+    Put("mapa.pqg", seven + '\n');
+    EXPECT_NEAR(left(), 500, 1e-9);
 }
 
 TEST_F(RasterFileTest, ATurnedRasterComesWithTheReasonWhyItHasNoPlace)

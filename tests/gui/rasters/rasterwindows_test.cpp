@@ -260,18 +260,6 @@ TEST_F(RasterWindows, AnAreaIsCutOut)
     const RasterImage image = Rasters()[0].picture->GetImage().value;
     EXPECT_NEAR(image.Width(), 201, 30 / program.View().GetView().scale);
     EXPECT_EQ(image.GetPixel(image.Width() - 2, 2), 255u) << "paper beside the area";
-
-    boxes.texts.clear();
-    CRasterManagerDlg* manager = Manager();
-    boxes.answer = QvButton::No;
-    manager->reject(); // gives the cut up, as it seems
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Cofnij")));
-    ASSERT_TRUE(manager->isVisible());
-    Press(manager, "undo");
-    EXPECT_EQ(Rasters()[0].picture->GetImage().value.Width(), 400);
-    manager->reject();
-    EXPECT_EQ(boxes.texts.size(), 1U) << "nothing is left to be undone";
-    EXPECT_FALSE(manager->isVisible());
 }
 
 TEST_F(RasterWindows, OrderAndVisibilityFollowTheList)
@@ -306,6 +294,25 @@ TEST_F(RasterWindows, ASavedScanLiesWhereItLay)
     EXPECT_NEAR(tiff.value.place->left, corner.y, 1e-6);
     EXPECT_TRUE(std::filesystem::exists(Path("zapis.tfw")));
     EXPECT_TRUE(IMGLoadImage(Path("zapis.tif")).value.HasSamePixels(Rasters()[0].picture->GetImage().value));
+}
+
+// Both look for "scan.tfw".
+TEST_F(RasterWindows, ASavedScanDoesNotMoveItsNeighbourUnasked)
+{
+    const RasterImage image = SamplePicture(400, 300, 8);
+    ASSERT_FALSE(IMGSaveImage(Path("scan.tif"), IMGFileType::TiffLzw, image).IsError());
+    ASSERT_FALSE(IMGSaveGeoTifFile(Path("scan.tif"), 300, {corner.y, corner.x, 0.1, 0.1}).IsError());
+    Load(Path("scan.tif"));
+    for (const QvButton answer : {QvButton::No, QvButton::Yes}) {
+        boxes.texts.clear();
+        boxes.answer = answer;
+        WillChoose(Path("scan.png"), u"Portable Network Graphics"_s);
+        Press(Manager(), "save");
+        EXPECT_THAT(boxes.texts, testing::ElementsAre("Plik 'scan.tfw' określi też położenie rastra 'scan.tif'.\n"
+                                                      "Czy zapisać?"));
+        for (const char* written : {"scan.png", "scan.tfw"})
+            EXPECT_EQ(std::filesystem::exists(Path(written)), answer == QvButton::Yes) << written;
+    }
 }
 
 TEST_F(RasterWindows, ACadastralRasterIsNamedAfterItsPrecinct)

@@ -37,17 +37,24 @@ void PlaceByScale(RASTERSTC& raster, const RasterImage& image)
     raster.pixelSizeY = size(image.ResolutionX());
 }
 
-// The first that is there, in the order in which they are trusted.
+// The first that can be used, in the order in which they are trusted; without any, why the first could not.
 Result<std::optional<IMGGeoreference>> FindPlace(const fs::path& path, const RasterSize& size)
 {
-    auto pqg = IMGLoadPQGParameterFile(path, size);
-    if (pqg.IsError() || pqg.value)
-        return {pqg.value ? std::optional(pqg.value->place) : std::nullopt, pqg.error};
+    const auto pqg = IMGLoadPQGParameterFile(path, size);
+    if (pqg.value)
+        return std::optional(pqg.value->place);
     auto world = IMGLoadTFWParameterFile(path, size);
-    if (world.IsError() || world.value || !IsTiffName(path))
+    if (world.value)
         return world;
-    auto tiff = IMGLoadParameterFromGeoTiffFile(path);
-    return {tiff.value.place, tiff.error};
+    CQvError unusable = pqg.IsError() ? pqg.error : world.error;
+    if (IsTiffName(path)) {
+        const auto tiff = IMGLoadParameterFromGeoTiffFile(path);
+        if (tiff.value.place)
+            return tiff.value.place;
+        if (!unusable.IsError())
+            unusable = tiff.error;
+    }
+    return {std::nullopt, std::move(unusable)};
 }
 
 void TakeTaf(LoadedRaster& loaded, const TafParameters& taf, bool hasResolution)
@@ -119,22 +126,19 @@ Result<LoadedRaster> LoadRasterFile(const fs::path& path, double scale)
     raster.name = TextFromPath(path);
     raster.scale = scale;
     PlaceByScale(raster, image.value);
-    const bool hasOther =
-        HasGeoreferenceFile(path, GeoreferenceFile::Pqg) || HasGeoreferenceFile(path, GeoreferenceFile::Tfw);
 
-    auto place = FindPlace(path, {image.value.Height(), image.value.Width()});
-    CQvError warning = image.error;
-    if (place.IsError())
-        warning.Merge(CQvError::Warning(place.error.GetMessage(), place.error.GetExplanation()));
+    const auto place = FindPlace(path, {image.value.Height(), image.value.Width()});
     if (place.value) {
         // The resolution of the picture is right, so that its scale follows from the size of a pixel on the ground.
         raster.scale *= place.value->pixelHeight / raster.pixelSizeX;
         PlaceRaster(raster, *place.value);
         loaded.isPlaced = true;
-    } else if (!hasOther) {
-        if (const auto taf = IMGLoadTAFParameterFile(path); taf.value)
-            TakeTaf(loaded, *taf.value, image.value.ResolutionX() > 0);
+    } else if (const auto taf = IMGLoadTAFParameterFile(path); taf.value) {
+        TakeTaf(loaded, *taf.value, image.value.ResolutionX() > 0);
     }
+    CQvError warning = image.error;
+    if (place.IsError() && !loaded.isPlaced)
+        warning.Merge(CQvError::Warning(place.error.GetMessage(), place.error.GetExplanation()));
     raster.SetImage(std::move(image.value));
     return {std::move(loaded), std::move(warning)};
 }
@@ -150,13 +154,9 @@ CQvError SaveRasterGeoreference(const RASTERSTC& raster, const RasterImage& imag
             return error.SetErrFileAndLine();
     if (CQvError error = IMGUpdateTFWParameterFile(target, size.rows, place); error.IsError())
         return error.SetErrFileAndLine();
-    // One that cannot be read would keep the picture from its place.
-    if (const auto old = IMGLoadPQGHeader(target); old.value || old.IsError()) {
-        const PqgHeader plain{TextFromPath(target.filename()), {}, TextFromPath(target.stem()), {}};
-        if (CQvError error = IMGSavePQGParameterFile(target, ucs, size, place, old.value.value_or(plain));
-            error.IsError())
+    if (const auto old = IMGLoadPQGHeader(target); old.value)
+        if (CQvError error = IMGSavePQGParameterFile(target, ucs, size, place, old.value); error.IsError())
             return error.SetErrFileAndLine();
-    }
     if (!HasGeoreferenceFile(target, GeoreferenceFile::Taf))
         return {};
     // Readers find the size of a pixel by the picture's own resolution.
