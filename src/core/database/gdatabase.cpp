@@ -281,3 +281,13 @@ CQvRect CGDatabase::GetWholeExtent() const
     });
     return extent;
 }
+
+CQvRect CGDatabase::GetObjectsExtent() const
+{
+    CQvRect extent;
+    ForEachObject(OBJSEL::All, [&](const MapObject& object) {
+        if (object.Kind() != ObjectKind::Info && object.code->settings.visible)
+            extent.Include(GetExtent(object));
+    });
+    return extent;
+}

@@ -158,6 +158,7 @@ public:
     std::size_t CountChangedObjects() const;
     CQvRect GetExtent(const MapObject& object) const; // of its geometry, without labels and symbols
     CQvRect GetWholeExtent() const;
+    CQvRect GetObjectsExtent() const; // without removed objects and hidden codes
 
     // --- What is there. What the surveyor has removed stays in the job until the centre hears of it, and comes only
     // by the same names of WithRemoved().

@@ -86,6 +86,9 @@ CQvError CCurrentSheetDlg::Apply()
     job.cadastralUnit = unit_->Get();
     job.cadastralPrecinct = precinct_->Get();
     job.cadastralSheet = sheet_->Get();
+    // It belongs to what is entered next, not to what there is to save.
+    const bool wasModified = place_.Document().IsModified();
     place_.Database().SetJob(std::move(job));
+    place_.Document().SetDocModified(wasModified);
     return {};
 }

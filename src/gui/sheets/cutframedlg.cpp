@@ -15,6 +15,7 @@
 #include <QRadioButton>
 
 #include <cmath>
+#include <map>
 
 using namespace Qt::StringLiterals;
 
@@ -116,15 +117,18 @@ std::vector<const MapObject*> CCutFrameDlg::InOrder() const
     struct Named
     {
         const MapObject* object;
+        std::size_t place; // of its code in the register
         std::string name;
     };
+    std::map<const CODESTC*, std::size_t> places;
+    for (const auto& code : Document().Register().GetCodes())
+        places.emplace(code.get(), places.size());
     std::vector<Named> objects;
     for (const OBJHANDLE handle : objects_)
         if (const MapObject* object = Database().GetLiveObject(handle))
-            objects.push_back({object, Database().GetObjectName(*object)});
+            objects.push_back({object, places[object->code], Database().GetObjectName(*object)});
     std::ranges::stable_sort(objects, [](const Named& a, const Named& b) {
-        return a.object->code->number != b.object->code->number ? a.object->code->number < b.object->code->number
-                                                                : CmpNumber(a.name, b.name) < 0;
+        return a.place != b.place ? a.place < b.place : CmpNumber(a.name, b.name) < 0;
     });
     std::vector<const MapObject*> sorted;
     for (const Named& named : objects)

@@ -64,10 +64,16 @@ qv::Result<std::vector<std::string>> CFrameContourDlg::Sheets()
             return sheet.error;
         return std::vector{std::move(sheet.value)};
     }
-    const CQvRect window = byWindow_->isChecked() ? window_ : Database().GetWholeExtent();
-    if (window.IsEmpty()) {
+    CQvRect window = byWindow_->isChecked() ? window_ : Database().GetObjectsExtent();
+    if (window.IsEmpty() && byWindow_->isChecked()) {
         qv::LeadTo(pick_);
-        return CQvError(byWindow_->isChecked() ? "Nie wskazano oknem obszaru!"_pl : "Na mapie nie ma obiektów."_pl);
+        return CQvError("Nie wskazano oknem obszaru!"_pl);
+    }
+    if (window.IsEmpty()) {
+        const auto [whole, error] = ucs.UcsWindow();
+        if (error.IsError())
+            return error;
+        window = {whole.bottom, whole.left, whole.top, whole.right};
     }
     if (auto sheets = qv::ListSheets(ucs, window, Scale(), usual))
         return std::move(*sheets);

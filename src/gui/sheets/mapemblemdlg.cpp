@@ -38,7 +38,7 @@ qv::MapSteps CMapEmblemDlg::PickPlaces()
     const qv::MapAsker map = Map();
     const int decimals = Document().GetSettings().coordinateDecimals;
     for (;;) {
-        const auto picked = co_await map.PickPlace({.prompt = u"Wskaż punkt (Esc kończy):"_s});
+        const auto picked = co_await map.PickPlace({.prompt = u"Wskaż punkt:"_s});
         if (!picked)
             break;
         x_->setText(ToQt(qv::FormatFixed(picked->place.x, decimals)));

@@ -3,6 +3,7 @@
 #include "core/centre/jobstaterules.h"
 #include "core/database/jobbinding.h"
 #include "core/register/offices.h"
+#include "gui/shell/documentdrawing.h"
 #include "gui/shell/selectcodesetdlg.h"
 #include "qvcommon/base/qvscale.h"
 #include "qvcommon/files/paths.h"
@@ -110,7 +111,7 @@ void CMapInfoDlg::ShowCentre(qv::Form& form)
         button->setEnabled(hasWorkArea);
     form.Row(u"Obszar pracy geodezyjnej:"_s, show, mark);
     connect(show, &QPushButton::clicked, this, [this] { ShowWorkArea(); });
-    connect(mark, &QPushButton::clicked, this, [this] { ShowOnMap(FindWorkArea()); });
+    connect(mark, &QPushButton::clicked, this, &CMapInfoDlg::MarkWorkArea);
 }
 
 void CMapInfoDlg::RefreshCentre()
@@ -151,4 +152,16 @@ qv::MapSteps CMapInfoDlg::ShowWorkArea()
 {
     const qv::Suspended hidden(*this);
     co_await Map().Look(FindWorkArea());
+}
+
+void CMapInfoDlg::MarkWorkArea()
+{
+    const std::vector<OBJHANDLE> objects = FindWorkArea();
+    const qv::Colour colour = Document().GetSettings().markColour;
+    std::vector<JobDrawing::Element> marks;
+    for (const OBJHANDLE object : objects)
+        if (auto mark = qv::MarkOf(Database(), *Database().GetLiveObject(object), colour))
+            marks.push_back(std::move(*mark));
+    qv::AddToDrawing(Document(), qv::MarkLayer, std::move(marks));
+    qv::Highlight(Place().View(), Database(), objects, colour).BringIntoView();
 }

@@ -21,6 +21,7 @@ private:
     void ShowRemark(const QString& remark);
     std::vector<OBJHANDLE> FindWorkArea() const;
     qv::MapSteps ShowWorkArea();
+    void MarkWorkArea();
     QLineEdit* Field(qv::Form& form, const char* name, const QString& label, const QString& text);
 
     QLineEdit *updated_ = nullptr, *submitted_ = nullptr, *state_ = nullptr, *stage_ = nullptr;
