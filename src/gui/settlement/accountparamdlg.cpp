@@ -148,8 +148,8 @@ CQvError CAccountParamDlg::Apply()
                         ".\nWybierz inny rodzaj rozliczanych obiektów."_pl);
     }
     if (!input.faulty.empty())
-        QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię! (%1)\n"
-                     "Proszę uruchomić analizę obiektów."_s.arg(input.faulty.size()),
+        QvMessageBox(u"Niektóre obiekty wybrane do rozliczenia mają błędną geometrię!\n"
+                     "Proszę uruchomić analizę obiektów."_s,
                      {.icon = QvIcon::Warning});
     qv::OpenModeless<CAccountResultDlg>(std::make_shared<RunningCommand>(Place().Running(), Command::SettleAreas),
                                         Place(), std::move(*settled), rules, unit_,

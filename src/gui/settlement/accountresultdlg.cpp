@@ -6,6 +6,7 @@
 #include "gui/shell/services/recordmoredlg.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/busy.h"
 #include "qvcontrols/lists/emptyhint.h"
 
@@ -170,21 +171,23 @@ void CAccountResultDlg::MakeFilter(qv::Form& form)
     filter_ = Make<QComboBox>("filter");
     filter_->addItems({u"Wszystkie"_s, u"O powierzchni..."_s, u"Błędne"_s, u"Zawierające 1 i więcej części"_s,
                        u"Zawierające 2 i więcej części"_s, u"Niezawierające żadnej części"_s});
-    const qv::RealRules limit{.decimals = rules_.decimals, .min = 0, .empty = 0, .dropsZeros = true};
-    from_ = Fields().Real(Make<QLineEdit>("from"), smallest_, limit);
-    to_ = Fields().Real(Make<QLineEdit>("to"), largest_, limit);
+    from_ = Make<QLineEdit>("from");
+    to_ = Make<QLineEdit>("to");
     const QString unit = ToQt(UnitName(unit_));
     from_->setPlaceholderText(u"od [%1]"_s.arg(unit));
     to_->setPlaceholderText(u"do [%1]"_s.arg(unit));
     form.Row(u"Wy&świetl obiekty:"_s, filter_, from_, to_);
     connect(filter_, &QComboBox::currentIndexChanged, this, &CAccountResultDlg::Filter);
-    // Later, since it may ask: the field is also left while windows change places, and none may open then.
-    const auto check = [this] {
-        if (from_->isVisible())
-            (void)Fields().Store();
-    };
     for (QLineEdit* bound : {from_, to_}) {
         connect(bound, &QLineEdit::textChanged, this, &CAccountResultDlg::Filter);
+        const auto check = [this, bound] {
+            if (!bound->isVisible() || bound->text().trimmed().isEmpty() || qv::TypedReal(*bound) >= 0)
+                return;
+            QvMessageBox(u"Błędnie podana powierzchnia."_s, {.icon = QvIcon::Information, .parent = this});
+            bound->setText(u"0"_s);
+            qv::LeadTo(bound);
+        };
+        // Later: the field is also left while windows change places, and none may open then.
         connect(bound, &QLineEdit::editingFinished, this, check, Qt::QueuedConnection);
     }
 }

@@ -77,7 +77,6 @@ private:
     qv::TableList<qv::ParcelPart>* parts_;
     QComboBox* filter_;
     QLineEdit *from_, *to_, *parcelCount_, *partCount_;
-    double smallest_ = 0, largest_ = 0; // as they were last checked
     QCheckBox* sums_;
     QRadioButton* toFile_;
     QPushButton *showPieces_, *detailsOfPart_, *recordOfPart_;

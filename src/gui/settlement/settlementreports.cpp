@@ -41,7 +41,7 @@ void CAccountResultDlg::Report(Layout layout)
     CQvReport report("Rozliczanie powierzchni", target->style);
     ReportHead(report);
     layout == Layout::Vertical ? ReportVertically(report) : ReportHorizontally(report);
-    qv::FinishReport(report, *target);
+    qv::FinishReport(report, *target, {.checksum = true});
 }
 
 void CAccountResultDlg::ReportHead(CQvReport& report) const

@@ -94,7 +94,7 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     EXPECT_FALSE(window->isVisible());
     QTest::keyClick(&program.View(), Qt::Key_Escape);
     EXPECT_TRUE(window->isVisible());
-    // A limit that is no number is none at all: nothing is listed, and the field is named.
+    // A limit that is no number is none at all: nothing is listed.
     window->findChild<QComboBox*>(u"filter"_s)->setCurrentIndex(1);
     auto* from = window->findChild<QLineEdit*>(u"from"_s);
     QTest::keyClicks(from, u"0,000l"_s);
@@ -102,7 +102,7 @@ TEST_F(Settlement, OfAVillageCoversItsParcels)
     EXPECT_TRUE(boxes.texts.empty());
     QTest::keyClick(from, Qt::Key_Return);
     QApplication::processEvents();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("liczbę")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre("Błędnie podana powierzchnia."));
     from->clear();
     QTest::keyClicks(from, u"0,0001"_s);
     EXPECT_GT(list->GetRowCount(), 0);
