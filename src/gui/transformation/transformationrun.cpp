@@ -62,7 +62,7 @@ CQvError CCoordinateTrans::Check() const
     if (TargetName().empty())
         return refuse(target_, "Nie wybrano układu docelowego!"_pl);
     // Other windows may keep places of the system that it leaves; this one is counted itself.
-    if (wholeJob_->isChecked() && Place().Running().Running() > 1)
+    if (wholeJob_->isChecked() && ChosenWay() != Way::Heights && Place().Running().Running() > 1)
         return CQvError("Przed zmianą układu współrzędnych zakończ wszystkie uruchomione polecenia."_pl);
     return {};
 }
@@ -137,8 +137,11 @@ bool CCoordinateTrans::Confirm() const
     const bool storesAuxiliary =
         auxiliary_->isChecked() || (replacesAuxiliary_->isEnabled() && replacesAuxiliary_->isChecked());
     return !storesAuxiliary ||
-           goesOn(u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane do "
-                  "programu PLANORIS Vedra.\nKontynuować?"_s);
+           QvMessageBox(
+               u"UWAGA!\nWyliczone współrzędne zapisane w atrybutach dla układu dodatkowego nie są eksportowane "
+               "do programu PLANORIS Vedra.\nKontynuować?"_s,
+               {.icon = QvIcon::Warning, .buttons = {QvButton::Yes, QvButton::No}, .defaultButton = QvButton::Yes}) ==
+               QvButton::Yes;
 }
 
 bool CCoordinateTrans::LeavesCentre() const
@@ -309,10 +312,10 @@ std::string CCoordinateTrans::Settings() const
     if (ChosenWay() == Way::BuiltIn && global_.LacksCorrections())
         text = "UWAGA! " + std::string(qv::CommonText(noCorrections)) + "\n";
     if (usesHausbrandt_->isChecked())
-        text = ChosenWay() == Way::BuiltIn
-                   ? qv::Format("Włączone rozrzucanie błędów metodą Hausbrandta z plikiem parametrów '%s'.\n"_pl,
-                                FromQt(hausbrandtFile_->currentData().toString()))
-                   : "Włączone rozrzucanie błędów metodą Hausbrandta.\n"_pl;
+        text += ChosenWay() == Way::BuiltIn
+                    ? qv::Format("Włączone rozrzucanie błędów metodą Hausbrandta z plikiem parametrów '%s'.\n"_pl,
+                                 FromQt(hausbrandtFile_->currentData().toString()))
+                    : "Włączone rozrzucanie błędów metodą Hausbrandta.\n"_pl;
     return text + (shiftsHeights_->isChecked() ? qv::Format("Włączone przeliczanie wysokości. H = %sm\n"_pl, shift)
                                                : "Wyłączone przeliczanie wysokości.\n"_pl);
 }

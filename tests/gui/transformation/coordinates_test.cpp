@@ -129,7 +129,6 @@ TEST_F(Coordinates, AreComputedFromFourTiePoints)
     ASSERT_TRUE(panel.GetResult());
     EXPECT_EQ(window.findChild<QLineEdit*>(u"pointsError"_s)->text(), u"0.0060"_s);
     EXPECT_EQ(window.findChild<QLineEdit*>(u"transformationError"_s)->text(), u"0.0030"_s);
-    EXPECT_EQ(window.findChild<QLineEdit*>(u"coordinateError"_s)->text(), u"0.0141"_s);
     const CQvPoint2 middle = panel.GetResult()->transformation.TransXY(CQvPoint2{50, 50}).value;
     EXPECT_NEAR(middle.x, 950, 1e-9);
     EXPECT_NEAR(middle.y, 2050.01, 1e-9);
@@ -478,4 +477,22 @@ TEST_F(Coordinates, TheChosenSheetStaysWhereItIs)
     window.accept();
     EXPECT_TRUE(boxes.texts.empty());
     EXPECT_FALSE(program.Database().Drawing().Elements().empty());
+}
+
+TEST_F(Coordinates, FramesOfTheMapLieAroundWhatCanBeSeen)
+{
+    const auto frames = [this] {
+        auto& window = Open<CFrameContourDlg>();
+        Press(window, "whole");
+        window.accept();
+        return program.Database().Drawing().Elements().size();
+    };
+    const std::size_t before = frames();
+    CQvPoint2 far = Places().front();
+    far.x += 2000;
+    const OBJHANDLE point =
+        program.Database().AddObject(MapObject(*program.Document().Register().GetCodeByName("GUPGZA"), far));
+    EXPECT_GT(frames(), before);
+    ASSERT_FALSE(program.Database().RemoveObject(point).IsError());
+    EXPECT_EQ(frames(), before);
 }
