@@ -5,8 +5,7 @@
 //     report.PutText("Metoda biegunowa", {.style = CQvReport::Bold});
 //     ...
 //
-// The entries are written when the window goes, or with Save. Those of a job without a name follow it into its folder
-// when it gets one.
+// The entries are written when the window goes, or with Save.
 #pragma once
 
 #include "gui/shell/tesseradoc.h"
@@ -19,7 +18,7 @@
 class CGMethodCommon
 {
 public:
-    explicit CGMethodCommon(CTesseraDoc& document);
+    explicit CGMethodCommon(const CTesseraDoc& document);
     // Shows what went wrong with the file; nobody is left to be told otherwise.
     ~CGMethodCommon();
     CGMethodCommon(const CGMethodCommon&) = delete;
@@ -36,7 +35,7 @@ public:
     CQvError Save();
 
 private:
-    CTesseraDoc& document_;
+    const CTesseraDoc& document_;
     QObject untilNextJob_; // whose report the entries must not reach
     bool isReported_ = false;
     CQvReport report_;

@@ -192,38 +192,26 @@ TEST(MethodReport, HoldsWhatWindowsSideBySideComputedForTheJob)
                 AllOf(HasSubstr("of the next job"), Not(HasSubstr("from the field book"))));
 }
 
-TEST(MethodReport, OfAJobWithoutANameFollowsItWhenItGetsOne)
+TEST(MethodReport, OfAJobWithoutANameStaysWhereItWasBegun)
 {
     const qv::test::OwnSettings settings;
     qv::test::Script script;
     CTesseraDoc document(script.Questions());
-    const QTemporaryDir temporary;
-    const std::filesystem::path folder = qv::PathFromQt(temporary.path());
+    const QTemporaryDir folder;
     DocumentSettings changed = document.GetSettings();
-    changed.jobsFolder = folder / "former client";
+    changed.jobsFolder = qv::PathFromQt(folder.path());
     document.SetSettings(changed);
-    const auto reports = [&](const char* place) {
-        std::vector<std::string> texts;
-        for (const auto& file : std::filesystem::directory_iterator(folder / place))
-            if (std::string text; file.path().extension() == ".html" && !qv::ReadTextFile(file, text).IsError())
-                texts.push_back(text);
-        return texts;
-    };
-    std::filesystem::create_directory(folder / "former client");
-    std::filesystem::create_directory(folder / "client");
     const auto measure = [&](const char* text) {
         CGMethodCommon window(document);
         window.StartReportEntry().PutText(text);
+        return window.GetReportPath();
     };
-
-    measure("given up");
-    document.NewJob();
-    measure("at first");
-    measure("before lunch");
-    script.savePath = folder / "client" / "Nowa.pqf";
+    const std::filesystem::path nameless = measure("before lunch");
+    EXPECT_TRUE(nameless.filename().string().starts_with("Raport z metod kartowania -  "));
+    script.savePath = changed.jobsFolder / "Nowa.pqf";
     ASSERT_FALSE(document.SaveJob().IsError());
-    measure("after lunch");
-    EXPECT_THAT(reports("client"), ElementsAre(AllOf(HasSubstr("at first"), HasSubstr("before lunch"),
-                                                     HasSubstr("after lunch"), Not(HasSubstr("given up")))));
-    EXPECT_THAT(reports("former client"), ElementsAre(HasSubstr("given up")));
+    EXPECT_NE(measure("after lunch"), nameless);
+    std::string text;
+    ASSERT_FALSE(qv::ReadTextFile(nameless, text).IsError());
+    EXPECT_THAT(text, AllOf(HasSubstr("before lunch"), Not(HasSubstr("after lunch"))));
 }
