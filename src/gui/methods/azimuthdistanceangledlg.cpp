@@ -152,7 +152,7 @@ qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()
     for (;;) {
         const std::vector<CListPoint>& rows = list_->Rows();
         const CQvPoint2 last = rows.size() > 1 ? rows[rows.size() - 2].point : CQvPoint2();
-        const auto picked = co_await map.PickPoint({.prompt = u"Wskaż punkt (Esc kończy):"_s, .from = last});
+        const auto picked = co_await map.PickPoint({.prompt = u"Wskaż punkt:"_s, .from = last});
         if (!picked)
             break;
         CListPoint row;

@@ -43,18 +43,6 @@ CodeField::CodeField(CGCodeRegister& codes, int kind, QWidget* parent)
         if (const CODESTC* code = Get())
             Set(*code); // by its name, where a number was typed
     });
-    ProposeRecent();
-}
-
-// As the catalogue does: most points of a day have the code of the one before.
-void CodeField::ProposeRecent()
-{
-    for (const CODESTC* recent : codes_.GetRecentCodes()) {
-        Set(*recent);
-        if (Get())
-            return;
-    }
-    text_->clear();
 }
 
 const CODESTC* CodeField::Get() const
@@ -68,7 +56,7 @@ void CodeField::Set(const CODESTC& code)
     text_->setText(ToQt(code.name));
 }
 
-const CODESTC* CodeField::Require()
+const CODESTC* CodeField::Require(const char* refusal)
 {
     const CODESTC* code = Get();
     if (code) {
@@ -76,7 +64,9 @@ const CODESTC* CodeField::Require()
         return code;
     }
     const std::string typed = FromQt(text_->text().trimmed());
-    qv::Refuse(text_, typed.empty() ? CQvError("Nie uzupełniono pola 'Kod'."_pl) : qv::CheckPointCode(codes_, typed));
+    qv::Refuse(text_, refusal         ? CQvError(refusal)
+                      : typed.empty() ? CQvError("Nie uzupełniono pola 'Kod'."_pl)
+                                      : qv::CheckPointCode(codes_, typed));
     return nullptr;
 }
 

@@ -18,11 +18,10 @@ public:
     // Null for an empty or a wrong text.
     const CODESTC* Get() const;
     void Set(const CODESTC& code);
-    // Null when the code is missing; the user is told and led to the field.
-    const CODESTC* Require();
+    // Null when the code is missing; the user is told, by `refusal` if there is one, and led to the field.
+    const CODESTC* Require(const char* refusal = nullptr);
 
 private:
-    void ProposeRecent();
     void Choose();
     void ShowFault();
 

@@ -20,7 +20,7 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
     length_ = Make<QLineEdit>("length");
     length_->setReadOnly(true);
     inner.Row(u"Odległość obliczona [m]:"_s, length_);
-    const qv::RealRules metres{.decimals = 3, .min = 0.001};
+    const qv::RealRules metres{.decimals = 3};
     start_ = Fields().Real(Make<QLineEdit>("fromStart"), fromStart_, metres);
     end_ = Fields().Real(Make<QLineEdit>("fromEnd"), fromEnd_, metres);
     inner.Row(u"&Odległość od początku linii [m]:"_s, start_);
@@ -40,7 +40,8 @@ CGIncisionLinearMethod::CGIncisionLinearMethod(qv::Workplace& place)
     right->setChecked(true);
     inner.Row(u"Kierunek wcięcia:"_s, right, left);
     form.Row(fields);
-    Finish(form, fields, {start_, end_});
+    Finish(form, fields, start_,
+           {{start_, "Odległość od początku linii"_pl, true, true}, {end_, "Odległość od końca linii"_pl, true, true}});
 }
 
 void CGIncisionLinearMethod::LinePicked()

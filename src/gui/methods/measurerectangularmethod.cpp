@@ -36,7 +36,7 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     qv::Form inner(fields);
     const qv::RealRules metres{.decimals = 4};
     start_ = Fields().Real(Make<QLineEdit>("startReading"), startReading_, metres);
-    end_ = Fields().Real(Make<QLineEdit>("endReading"), endReading_, {.decimals = 4});
+    end_ = Fields().Real(Make<QLineEdit>("endReading"), endReading_, metres);
     inner.Row(u"Miara w punkcie po&czątkowym [m]:"_s, start_);
     inner.Row(u"Miara w &punkcie końcowym [m]:"_s, end_);
     const auto shown = [&](const char* name, const QString& label) {
@@ -46,8 +46,8 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
         return field;
     };
     computed_ = shown("computed", u"Miara obliczona [m]:"_s);
-    permissible_ = shown("permissible", u"Odchyłka dopuszczalna [m]:"_s);
-    obtained_ = shown("obtained", u"Odchyłka otrzymana [m]:"_s);
+    permissible_ = shown("permissible", u"Poprawka dopuszczalna [m]:"_s);
+    obtained_ = shown("obtained", u"Poprawka otrzymana [m]:"_s);
     measure_ = Fields().Real(Make<QLineEdit>("measure"), reading_, metres);
     side_ = Fields().Real(Make<QLineEdit>("offset"), offset_, metres);
     side_->setToolTip(u"W prawo od linii dodatni, w lewo ujemny"_s);
@@ -56,7 +56,11 @@ CGMeasureRectangularMethod::CGMeasureRectangularMethod(qv::Workplace& place)
     form.Row(fields);
     for (QLineEdit* reading : {start_, end_})
         connect(reading, &QLineEdit::textChanged, this, &CGMeasureRectangularMethod::ShowLine);
-    Finish(form, fields, {measure_, side_});
+    Finish(form, fields, measure_,
+           {{start_, "Miara początkowa"_pl},
+            {end_, "Odległość zmierzona"_pl},
+            {measure_, "Miara po linii"},
+            {side_, "Domiar"}});
 }
 
 void CGMeasureRectangularMethod::LinePicked()
@@ -96,8 +100,8 @@ MethodDlg::LineHead CGMeasureRectangularMethod::HeadOfLine() const
             {{"Miara w punkcie początkowym:"_pl, start_},
              {"Miara w punkcie końcowym:"_pl, end_},
              {"Miara obliczona:", computed_},
-             {"Odchyłka dopuszczalna:"_pl, permissible_},
-             {"Odchyłka otrzymana:"_pl, obtained_}},
+             {"Różnica dopuszczalna:"_pl, permissible_},
+             {"Różnica otrzymana:"_pl, obtained_}},
             {"Kod", "Nazwa", "Miara po linii", "Domiar", "X", "Y"}};
 }
 

@@ -3,6 +3,7 @@
 #include "core/attributes/attributes.h"
 #include "gui/editing/record/record.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcontrols/dialogs/errordlg.h"
 
@@ -23,11 +24,13 @@ MethodDlg::MethodDlg(qv::Workplace& place, WindowNumber number, const char* name
     });
 }
 
-void MethodDlg::Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured)
+void MethodDlg::Finish(qv::Form& form, QWidget* fields, QLineEdit* first, std::vector<Measure> measures)
 {
     fields_ = fields;
-    measured_ = std::move(measured);
-    ClearMeasured();
+    first_ = first;
+    measures_ = std::move(measures);
+    for (const Measure& measure : measures_)
+        measure.field->clear();
     code_ = Make<CodeField>("codeField", Document().Register(), 2);
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
@@ -46,6 +49,20 @@ void MethodDlg::Follow()
     ShowLine();
 }
 
+bool MethodDlg::IsRight(const Measure& measure)
+{
+    const auto refuse = [&measure](const char* reason) {
+        qv::Refuse(measure.field, CQvError(qv::Format(reason, measure.name)));
+        return false;
+    };
+    if (!measure.field->isEnabled())
+        return true;
+    if (measure.field->text().trimmed().isEmpty())
+        return !measure.isNeeded || refuse("Nie uzupełniono pola '%s'."_pl);
+    const auto value = qv::TypedReal(*measure.field);
+    return (value && (!measure.isPositive || *value > 0)) || refuse("Nieprawidłowa wartość danych w polu '%s'."_pl);
+}
+
 void MethodDlg::accept()
 {
     if (!line_->IsComplete()) {
@@ -53,17 +70,22 @@ void MethodDlg::accept()
         line_->StartLinePick();
         return;
     }
-    if (!Fields().Store())
+    const auto areRight = [this](bool areNeeded) {
+        return std::ranges::all_of(measures_, [areNeeded](const Measure& measure) {
+            return measure.isNeeded != areNeeded || IsRight(measure);
+        });
+    };
+    if (!areRight(true))
         return;
     const CODESTC* code = code_->Require();
-    if (!code)
+    if (!code || !areRight(false) || !Fields().Store())
         return;
     const qv::Result<CQvPoint3> point = Compute();
     if (point.IsError()) {
         DisplayError(point.error);
         return;
     }
-    qv::LeadTo(measured_.front()); // ready for the next one
+    qv::LeadTo(first_); // ready for the next one
     computed_.Show({qv::MapMarks::Point(point.value, Document().GetSettings().markColour)});
     qv::RecordRequest request;
     request.mode = qv::RecordMode::Complete;
@@ -110,14 +132,6 @@ void MethodDlg::Stored(OBJHANDLE stored)
     if (ReportsHeight())
         report.Cell(qv::ParseReal(object.ValueOf(SystemField::Height)).value_or(qv::NotSet), decimals,
                     {.across = CQvReport::Right});
-    ClearMeasured();
-}
-
-// A measure that is forgotten would else be that of the point before.
-void MethodDlg::ClearMeasured()
-{
-    for (QLineEdit* field : measured_)
-        field->clear();
 }
 
 std::string MethodDlg::WrittenLine(const LineHead& head) const

@@ -25,9 +25,17 @@ public:
 protected:
     MethodDlg(qv::Workplace& place, WindowNumber number, const char* name, const QString& title);
 
-    // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line. What is
-    // `measured` to each point is empty for the next one, which begins at the first of them.
-    void Finish(qv::Form& form, QWidget* fields, std::vector<QLineEdit*> measured);
+    // A field by its name in messages.
+    struct Measure
+    {
+        QLineEdit* field;
+        const char* name;
+        bool isNeeded = true;
+        bool isPositive = false;
+    };
+    // Call it last: adds code and buttons below the fields. `fields` can be used while there is a line. Each point
+    // begins at `first`.
+    void Finish(qv::Form& form, QWidget* fields, QLineEdit* first, std::vector<Measure> measures);
 
     // A line was picked. What is typed for it begins anew.
     virtual void LinePicked() = 0;
@@ -53,16 +61,17 @@ protected:
 
 private:
     void Follow();
+    static bool IsRight(const Measure& measure); // else the user has been told
     std::string WrittenLine(const LineHead& head) const;
     void ReportLine(const LineHead& head);
     MapObject NewPoint(const CODESTC& code, const CQvPoint3& point);
     void Stored(OBJHANDLE point);
-    void ClearMeasured();
 
     C2PntsListCtrl* line_;
     CodeField* code_ = nullptr;
     QWidget* fields_ = nullptr;
-    std::vector<QLineEdit*> measured_;
+    QLineEdit* first_ = nullptr;
+    std::vector<Measure> measures_;
     const std::shared_ptr<qv::PointSeries> series_ = std::make_shared<qv::PointSeries>();
     CGMethodCommon reports_;
     qv::MapMarks computed_;

@@ -215,14 +215,14 @@ qv::MapSteps CMethodIntersectionDlg::PickLines()
     };
     for (;;) {
         std::vector<qv::PickedPoint> ends =
-            co_await map.PickPointOrSide({.prompt = u"Wskaż pierwszy punkt linii tnącej (Esc kończy):"_s});
+            co_await map.PickPointOrSide({.prompt = u"Wskaż pierwszy punkt linii pomiarowej:"_s});
         if (ends.size() == 1)
             if (const auto second = co_await map.PickPoint(
-                    {.prompt = u"Wskaż drugi punkt linii tnącej:"_s, .from = ends.front().Place(Database())}))
+                    {.prompt = u"Wskaż drugi punkt linii pomiarowej:"_s, .from = ends.front().Place(Database())}))
                 ends.push_back(*second);
         if (ends.size() != 2)
             break;
-        lines_->Rows().back() = {end(ends[0]), end(ends[1])};
+        lines_->Rows().insert(lines_->Rows().end() - 1, {end(ends[0]), end(ends[1])});
         Refresh();
     }
 }
@@ -260,7 +260,7 @@ void CMethodIntersectionDlg::Refresh()
         line.crossing = reference && line.IsComplete()
                             ? qv::Intersect(*reference, {line.first.point, line.second.point}, where)
                             : std::nullopt;
-    if (rows.size() == lines_->Rows().size()) {
+    if (std::ssize(rows) == lines_->GetRowCount()) {
         lines_->Rows() = std::move(rows);
         lines_->Refresh();
     } else {
@@ -291,7 +291,7 @@ void CMethodIntersectionDlg::ShowMarks()
 
 void CMethodIntersectionDlg::accept()
 {
-    if (!Fields().Store() || !code_->Require())
+    if (!Fields().Store() || !code_->Require("Błędny kod obiektu punktowego."_pl))
         return;
     saved_.clear();
     std::ranges::copy_if(lines_->Rows(), std::back_inserter(saved_),
@@ -311,6 +311,8 @@ void CMethodIntersectionDlg::accept()
 // The window closes behind the points, and the other lines with it.
 bool CMethodIntersectionDlg::MayLeaveOut()
 {
+    if (!HasEntered())
+        return true;
     const auto isTyped = [](const End& end) { return end.HasPlace() || !end.name.empty(); };
     QStringList rows;
     std::vector<int> places;

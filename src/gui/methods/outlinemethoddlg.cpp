@@ -36,9 +36,9 @@ COutlineMethodDlg::COutlineMethodDlg(qv::Workplace& place)
     auto* right = kind("right", u"&Prawa krawędź"_s, qv::OutlineLine::RightEdge);
     form.Row(axis, left, right);
     Fields().Option(kinds, kind_);
-    auto* width = Fields().Real(Make<QLineEdit>("width"), width_, {.decimals = 3, .min = 0});
-    width->clear();
-    form.Row(u"&Szerokość linii obrysu [m]:"_s, width);
+    widthEdit_ = Fields().Real(Make<QLineEdit>("width"), width_, {.decimals = 3});
+    widthEdit_->clear();
+    form.Row(u"&Szerokość linii obrysu [m]:"_s, widthEdit_);
     code_ = Make<CodeField>("codeField", Document().Register(), 2);
     form.Row(u"Kod:"_s, code_);
     form.Buttons({MakeOk(u"&Zapisz"_s), MakeCancel()});
@@ -63,14 +63,12 @@ qv::MapSteps COutlineMethodDlg::PickLine()
         const auto picked = co_await map.PickPoint(ask);
         if (!picked)
             break;
-        if (!std::exchange(isNew, true)) {
+        if (!std::exchange(isNew, true))
             line_.clear();
-            NothingToLose();
-        }
         const MapObject& point = *picked->Object(Database());
         line_.push_back(point.handle);
         const int decimals = Document().GetSettings().coordinateDecimals;
-        prompt = u"Kod: %1 Nazwa: %2 x: %3 y: %4. Wskaż punkt:"_s.arg(
+        prompt = u"Kod:%1 Nazwa:%2 x:%3 y:%4. Wskaż punkt:"_s.arg(
             ToQt(point.code->name), ToQt(Database().GetObjectName(point)),
             ToQt(qv::FormatFixed(point.position.x, decimals)), ToQt(qv::FormatFixed(point.position.y, decimals)));
         ShowLine();
@@ -103,7 +101,11 @@ void COutlineMethodDlg::accept()
         QvMessageBox(u"Nie wskazano linii pomiarowej."_s, {.icon = QvIcon::Warning});
         return;
     }
-    if (!Fields().Store() || !code_->Require())
+    if (const auto width = qv::TypedReal(*widthEdit_); !width || *width < 0) {
+        qv::Refuse(widthEdit_, CQvError("Nieprawidłowa wartość pola 'Szerokość linii obrysu'."_pl));
+        return;
+    }
+    if (!Fields().Store() || !code_->Require("Nieprawidłowy kod punktu."_pl))
         return;
     outline_ = qv::ComputeOutline(MeasuredLine(), kind_, width_);
     next_ = 0;
@@ -149,7 +151,7 @@ void COutlineMethodDlg::AddNext()
         if (!self)
             return;
         if (!isDone)
-            self->GivenUp();
+            self->EndRun();
         else if (self->isAuto_)
             self->AddRest();
         else
@@ -237,21 +239,10 @@ void COutlineMethodDlg::StartReport()
         report.Cell(title, {.isHeader = true});
 }
 
-void COutlineMethodDlg::GivenUp()
-{
-    if (MayDropWork())
-        EndRun();
-    else if (next_ > 0) // back at the line he would store the first points once more
-        AddNext();
-    else
-        show();
-}
-
 void COutlineMethodDlg::EndRun()
 {
     isNewEntry_ = true;
     line_.clear();
-    NothingToLose();
     ShowLine();
     show();
     activateWindow();

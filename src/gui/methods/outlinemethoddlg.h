@@ -9,6 +9,8 @@
 #include "gui/shell/services/methodreport.h"
 #include "gui/shell/services/objectlist.h"
 
+class QLineEdit;
+
 class COutlineMethodDlg : public MapDialog
 {
     Q_OBJECT
@@ -29,8 +31,6 @@ private:
     MapObject Prepared() const; // the next point
     void Report(OBJHANDLE added);
     void StartReport();
-    // The record of the next point was cancelled.
-    void GivenUp();
     void EndRun();
 
     std::vector<OBJHANDLE> line_;
@@ -42,6 +42,7 @@ private:
     bool isNewEntry_ = true;
     bool isAuto_ = false;
     ObjectList* list_;
+    QLineEdit* widthEdit_;
     CodeField* code_;
     CGMethodCommon reports_;
     qv::MapMarks marks_;

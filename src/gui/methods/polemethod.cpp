@@ -26,7 +26,7 @@ GPoleMethod::GPoleMethod(qv::Workplace& place)
     computedLength_->setReadOnly(true);
     inner.Row(u"Kierunek po&czątkowy [g]:"_s, reference_);
     inner.Row(u"Odległość obliczona [m]:"_s, computedLength_);
-    distance_ = Fields().Real(Make<QLineEdit>("distance"), measured_.distance, {.decimals = 4, .min = 0.001});
+    distance_ = Fields().Real(Make<QLineEdit>("distance"), measured_.distance, {.decimals = 4});
     direction_ = Fields().Real(Make<QLineEdit>("direction"), measured_.direction, grads);
     horizontal_ = Make<QRadioButton>("horizontal", u"Zre&dukowana"_s);
     slope_ = Make<QRadioButton>("slope", u"&Niezredukowana"_s);
@@ -41,7 +41,14 @@ GPoleMethod::GPoleMethod(qv::Workplace& place)
     form.Row(fields);
     for (QRadioButton* choice : {horizontal_, slope_, byAngle_, byDifference_})
         connect(choice, &QRadioButton::toggled, this, &GPoleMethod::FollowChoices);
-    Finish(form, fields, {distance_, direction_, angle_, difference_});
+    Finish(form, fields, distance_,
+           {{reference_, "Kierunek początkowy"_pl},
+            {distance_, "Odległość"_pl, true, true},
+            {direction_, "Kierunek"},
+            {instrument_, "Wys. instr.", false},
+            {target_, "Wys. lustra", false},
+            {angle_, "Kąt"_pl, false},
+            {difference_, "Przewyższenie"_pl, false}});
 }
 
 QWidget* GPoleMethod::MakeHeights()
@@ -119,8 +126,7 @@ CQvError GPoleMethod::CheckSight(const QvPolarMeasurement& measured) const
     if (!qv::IsSet(needed)) {
         if (!IsSlope())
             return {};
-        return byAngle ? refuse(angle_, "Nie uzupełniono pola 'Kąt'."_pl)
-                       : refuse(difference_, "Nie uzupełniono pola 'Przewyższenie'."_pl);
+        return byAngle ? qv::MissingField(angle_, "Kąt"_pl) : qv::MissingField(difference_, "Przewyższenie"_pl);
     }
     if (!byAngle)
         return IsSlope() && std::abs(needed) >= measured.distance
@@ -172,7 +178,7 @@ void GPoleMethod::ReportMeasures(CQvReport& report)
     cell(distance_->text());
     cell(IsSlope() ? u"niezred."_s : u"zred."_s);
     cell(direction_->text());
-    if (!heights_->isEnabled()) {
+    if (!IsSlope()) {
         unused(5);
     } else if (byDifference_->isChecked()) {
         unused(4);

@@ -126,8 +126,7 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     MakeButtons(form);
     QList<qv::Form> halves = form.Columns(2);
     addFields(halves[0], halves[1]);
-    auto* textHeight =
-        Fields().Real(Make<QLineEdit>("textHeight"), textHeight_, {.min = 0.01, .max = 100, .dropsZeros = true});
+    auto* textHeight = MakeTextHeight();
     halves[1].Row(u"Wys. &tekstów [mm]:"_s, textHeight);
     // Later, since it may ask: the field is also left while windows change places, and none may open then.
     const auto take = [this] {
@@ -143,6 +142,22 @@ void StakeOutDlg::Finish(std::vector<Column> valueColumns, const std::function<v
     connect(&Document(), &CTesseraDoc::objectsChanged, this, &StakeOutDlg::FollowPoints);
     UpdateButtons();
     resize(820, 560);
+}
+
+QLineEdit* StakeOutDlg::MakeTextHeight()
+{
+    auto* edit = Make<QLineEdit>("textHeight");
+    const auto show = [this, edit] { edit->setText(ToQt(qv::FormatGeneral(textHeight_))); };
+    Fields().Add(edit, show, [this, edit, show]() -> qv::Binder::Reading {
+        if (edit->text().isEmpty())
+            return {};
+        const double typed = qv::TypedReal(*edit).value_or(0);
+        return {{}, [this, show, typed] {
+                    textHeight_ = typed > 0 ? typed : usualTextHeight;
+                    show();
+                }};
+    });
+    return edit;
 }
 
 void StakeOutDlg::MakeButtons(qv::Form& form)
@@ -213,7 +228,6 @@ void StakeOutDlg::AddPoints(const std::vector<OBJHANDLE>& objects)
         point.object = object;
         point.point = CQvPoint3(Database().GetObjectByHandle(handle)->position);
         points.push_back(point);
-        Entered();
     }
     list_->SetRows(std::move(points));
     UpdateButtons();
@@ -294,11 +308,8 @@ void StakeOutDlg::ShowRecord()
 
 void StakeOutDlg::Run()
 {
+    FollowPoints();
     Points points = GetPoints();
-    // Points may have been erased or moved meanwhile.
-    std::erase_if(points, [this](const CQvOppositePoint& point) { return !ObjectOf(point); });
-    for (CQvOppositePoint& point : points)
-        point.point = CQvPoint3(ObjectOf(point)->position);
     if (const CQvError error = Compute(points); error.IsError()) {
         DisplayError(error);
         return;
@@ -321,12 +332,22 @@ void StakeOutDlg::Reset()
 // What was computed for the former place of a point would be set out on the ground.
 void StakeOutDlg::FollowPoints()
 {
+    std::vector<int> gone;
     bool areMoved = false;
-    for (CQvOppositePoint& point : list_->Rows())
-        if (const MapObject* object = ObjectOf(point); object && !point.point.EqualsXY(object->position, 0)) {
+    for (int row = 0; row < std::ssize(GetPoints()); ++row) {
+        CQvOppositePoint& point = list_->Rows()[static_cast<std::size_t>(row)];
+        const MapObject* object = ObjectOf(point);
+        if (!object) {
+            gone.push_back(row);
+        } else if (!point.point.EqualsXY(object->position, 0)) {
             point.point = CQvPoint3(object->position);
             areMoved = true;
         }
+    }
+    if (!gone.empty()) {
+        list_->SetSelected(gone);
+        RemovePoints();
+    }
     if (areMoved)
         Reset();
 }

@@ -42,7 +42,7 @@ protected:
     void Run(); // "Oblicz"
     // After a change of what was computed from.
     void Reset();
-    void FollowPoints();
+    void FollowPoints(); // those that were moved or erased on the map
     bool IsComputed() const { return isComputed_; }
     const Points& GetPoints() const { return list_->Rows(); }
     const MapObject* ObjectOf(const CQvOppositePoint& point) const;
@@ -60,6 +60,7 @@ protected:
 private:
     std::vector<Column> PointColumns() const;
     void MakeButtons(qv::Form& form);
+    QLineEdit* MakeTextHeight();
     void ChoosePoints();
     void AddPoints(const std::vector<OBJHANDLE>& objects);
     void ChangePoint();

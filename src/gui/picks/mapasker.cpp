@@ -3,10 +3,10 @@
 #include "core/database/geometry.h"
 #include "gui/map/highlight.h"
 #include "gui/map/selection.h"
-#include "gui/picks/mapdialog.h"
 #include "gui/picks/objectchooser.h"
 #include "qvcommon/geometry/vectors.h"
 #include "qvcontrols/dialogs/errordlg.h"
+#include "qvcontrols/dialogs/qvdialog.h"
 
 #include <QApplication>
 #include <QDialog>
@@ -114,20 +114,6 @@ std::vector<Choice<Points>> PointsMeant(qv::Workplace& place, const qv::PointAsk
     return choices;
 }
 
-// Points that were picked for a window are work that would be lost with it.
-template <typename Answer>
-void CountPoints(QObject* owner, const Answer* given)
-{
-    auto* window = qobject_cast<MapDialog*>(owner);
-    if constexpr (std::is_same_v<Answer, Points>) {
-        if (window && given)
-            window->Entered(static_cast<int>(given->size()));
-    } else if constexpr (std::is_same_v<Answer, std::optional<qv::PickedPoint>>) {
-        if (window && given && *given)
-            window->Entered();
-    }
-}
-
 } // namespace
 
 template <typename Answer>
@@ -146,10 +132,9 @@ qv::MapQuestion<Answer> qv::MapAsker::Ask(VIEW_COMMAND command, Clicked<Answer> 
                            if (wait->Given() && clicked(wait, click))
                                commands.End(ViewModes::Picks);
                        },
-                       [wait, owner, ended] {
+                       [wait, ended] {
                            if (ended)
                                ended();
-                           CountPoints(owner, wait->Given());
                            wait->End();
                        }};
         commands.Push(std::move(asked));

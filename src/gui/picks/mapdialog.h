@@ -23,10 +23,10 @@ public:
     void reject() override;
     bool eventFilter(QObject* receiver, QEvent* event) override;
 
-    // Something that would be lost with the window. Cells of its lists and points picked for it count by themselves.
-    void Entered(int count = 1) { entered_ += count; }
-
 protected:
+    // Something was typed that would be lost with the window. Cells of its lists count by themselves.
+    void Entered() { ++entered_; }
+    bool HasEntered() const { return entered_ > 0; }
     // A file, a report or the job has what was entered until now, or the user has removed it.
     void NothingToLose() { entered_ = 0; }
     // Asks the user when the window, or the whole program, is about to close over more than a minute's work. False

@@ -74,7 +74,7 @@ constexpr CommandRow rows[] = {
     {Command::NetworkAdjustment, entry, u"Ścisłe wyrów&nanie poziomej sieci geodezyjnej...", u"", u"", u"Ścisłe wyrównanie sieci"},
     {Command::FieldBook, entry, u"Po&miar tachimetryczny...", u"", u"tachymeter", u"Wczytaj dziennik pomiaru tachimetrycznego"},
     Line(entry),
-    {Command::CurrentSheet, entry, u"Bieżąca &systematyka...", u"", u"", u"Jednostka, obręb i arkusz nowych obiektów"},
+    {Command::CurrentSheet, entry, u"Bieżąca &systematyka...", u"", u"", u"Ustawienie bieżącej jednostki ewidencyjnej, obrębu i arkusza ewidencyjnego"},
 
     {Command::EditObject, edit, u"&Zmień obiekt...", u"", u"edit-object", u"Zmień wskazany obiekt"},
     {Command::ObjectList, edit, u"&Przeglądanie, edycja i wykazy obiektów...", u"", u"object-list", u"Przeglądaj i zmieniaj wiele obiektów"},

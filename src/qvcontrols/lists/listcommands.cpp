@@ -249,7 +249,7 @@ void CQvListCtrlEx::FindNextMatch(const std::string& text, bool matchCase, bool 
     const int start = std::max(GetFocusedRow() + (testFocused ? 0 : 1), 0);
     int row = find(start, GetRowCount());
     if (row < 0 && start > 0) {
-        if (!QvAskYesNo(u"Osiągnięto koniec listy. Czy zacząć od początku?"_s))
+        if (!QvAskYesNo(u"Osiągnięto koniec listy. Czy zacząć od początku?"_s, QvButton::Yes))
             return;
         row = find(0, std::min(start, GetRowCount()));
     }

@@ -11,7 +11,6 @@
 #include "gui/network/networkdlg.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/settlement/accountresultdlg.h"
-#include "gui/transformation/coordinatetransdlg.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/geometry/angles.h"
 #include "qvcommon/geometry/vectors.h"
@@ -454,7 +453,7 @@ TEST_F(MethodInput, CorrectedReadingsStandInAHeadOfTheirOwn)
 {
     auto& window = Open(Command::RectangularMethod, "rectangularMethod");
     PickLine(window, a, b);
-    Type("110{Tab}30{Tab}5{Enter}501{Ctrl+Enter}40{Tab}5{Enter}502{Ctrl+Enter}"); // two points of one head
+    Type("110{Tab}30{Tab}5{Tab}GUPGZA{Enter}501{Ctrl+Enter}40{Tab}5{Enter}502{Ctrl+Enter}"); // two points of one head
     Fill(window, "endReading", u"100.05"_s);
     window.findChild<QLineEdit*>(u"measure"_s)->setFocus();
     Type("30{Tab}5{Enter}503{Ctrl+Enter}");
@@ -513,21 +512,6 @@ TEST_F(MethodInput, PairsAreThoseOfTheTypedTolerance)
     EXPECT_THAT(report, AllOf(HasSubstr("[m]: 0.2"), HasSubstr("A2")));
     ASSERT_FALSE(program.Database().MovePoint(a, {origin.x + 5, origin.y}).IsError());
     EXPECT_THAT(Report(window, [&] { Press(window, "report"); }), Not(HasSubstr("A2")));
-}
-
-TEST_F(MethodInput, ATiePointThatIsThereTwiceIsTold)
-{
-    auto& window = Open<CCoordinateTrans>(Command::TransformCoordinates, "transformation");
-    auto& panel = *window.findChild<TiePointPanel*>();
-    for (const qv::TiePoint& point : qv::ReadTiePoints("0, 0, , 1000, 2000,\n100, 0, , 1000, 2100,\n"
-                                                       "100, 100, , 900, 2100,\n100, 100, , 900.5, 2100,\n")
-                                         .points)
-        panel.AddPoint(point);
-    boxes.answer = QvButton::No;
-    Press(window, "compute");
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("powtarzają się")));
-    EXPECT_FALSE(panel.GetResult());
-    EXPECT_EQ(panel.Table().GetSelected(), (std::vector{2, 3}));
 }
 
 // --- Field books

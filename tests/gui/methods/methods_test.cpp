@@ -468,6 +468,15 @@ TEST_F(Methods, StakeOutKeepsItsListAndWarnsOfABadOrientation)
     ASSERT_FALSE(program.Database().MovePoint(moved, {5705010, 6495110}).IsError());
     EXPECT_FALSE(window->findChild<QPushButton*>(u"report"_s)->isEnabled());
     EXPECT_EQ(list->Rows().back().point.x, 5705010);
+    ASSERT_FALSE(program.Database().EraseObject(moved).IsError());
+    EXPECT_EQ(list->GetRowCount(), 3);
+
+    auto* textHeight = window->findChild<QLineEdit*>(u"textHeight"_s);
+    Type(*window, "tolerance", {});
+    Type(*window, "textHeight", u"0"_s);
+    QTest::keyClick(textHeight, Qt::Key_Return);
+    QCoreApplication::processEvents();
+    EXPECT_EQ(textHeight->text(), u"1.8"_s);
 }
 
 TEST_F(Methods, AzimuthsOfTypedPoints)

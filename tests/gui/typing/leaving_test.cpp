@@ -46,40 +46,28 @@ protected:
 
 } // namespace
 
-TEST_F(Leaving, AsksOnceThereIsWorkInTheWindow)
+TEST_F(Leaving, AsksOnceThereIsTypedWorkInTheWindow)
 {
-    struct Case
+    const struct
     {
         const char* name;
-        std::function<void()> open, enter;
-        const char *list, *remove;
-    };
-    const auto open = [this](Command command) { return [this, command] { program.Commands().Run(command); }; };
-    const auto choose = [this] {
-        window->findChild<QPushButton*>(u"choose"_s)->click();
-        program.Frame().findChild<QDialog*>(u"selectObjects"_s)->accept();
-    };
-    const Case cases[] = {
-        {"azimuths", open(Command::AzimuthDistanceAngle), [this] { TypePlaces(); }, "points", "remove"},
-        {"lineIntersection", open(Command::LineIntersection), [this] { TypePlaces(); }, "lines", "remove"},
-        {"outlineMethod", open(Command::OutlineMethod), [this] { Pick("pickLine"); }, nullptr, nullptr},
-        {"addPoints", [this] { qv::OpenModeless<CAddPointsDlg>(nullptr, program, a, b, std::vector<OBJHANDLE>{last}); },
-         [this] { Pick("pick"); }, "points", "removePoints"},
-        {"stakeOutPolar", open(Command::StakeOutPolar), choose, "points", "remove"},
-        {"stakeOutRectangular", open(Command::StakeOutRectangular), choose, "points", "remove"},
-    };
+        Command command;
+        const char* list;
+    } cases[] = {{"azimuths", Command::AzimuthDistanceAngle, "points"},
+                 {"lineIntersection", Command::LineIntersection, "lines"}};
     const auto isAboutWindow = [](const std::string& text) { return text.starts_with("Dane wprowadzone"); };
     boxes.whenAsked = [&](const std::string& text) {
         return isAboutWindow(text) || text.starts_with("Zapisać") ? QvButton::No : QvButton::Yes;
     };
-    for (const Case& one : cases) {
+    for (const auto& one : cases) {
         SCOPED_TRACE(one.name);
-        Open(one.name, one.open);
+        const auto open = [&] { program.Commands().Run(one.command); };
+        Open(one.name, open);
         EXPECT_TRUE(Closes());
         EXPECT_THAT(boxes.texts, IsEmpty());
 
-        Open(one.name, one.open);
-        one.enter();
+        Open(one.name, open);
+        TypePlaces();
         ASSERT_TRUE(QTest::qWaitFor([this] { return window->isVisible(); }));
         const std::function<void()> ways[] = {[&] { window->close(); },
                                               [&] { QTest::keyClick(window, Qt::Key_Escape); },
@@ -90,58 +78,57 @@ TEST_F(Leaving, AsksOnceThereIsWorkInTheWindow)
             EXPECT_EQ(std::ranges::count_if(boxes.texts, isAboutWindow), 1);
             EXPECT_TRUE(window->isVisible());
         }
-        if (one.list) {
-            window->findChild<CQvListCtrlEx*>(QLatin1StringView(one.list))->SelectAllItems();
-            window->findChild<QPushButton*>(QLatin1StringView(one.remove))->click();
-            EXPECT_TRUE(Closes());
-            EXPECT_THAT(boxes.texts, IsEmpty());
-        } else {
-            const auto before = std::exchange(boxes.whenAsked, {});
-            boxes.answer = QvButton::Yes;
-            EXPECT_TRUE(Closes());
-            boxes.whenAsked = before;
-        }
+        window->findChild<CQvListCtrlEx*>(QLatin1StringView(one.list))->SelectAllItems();
+        window->findChild<QPushButton*>(u"remove"_s)->click();
+        EXPECT_TRUE(Closes());
+        EXPECT_THAT(boxes.texts, IsEmpty());
     }
 }
 
-TEST_F(Leaving, ACancelledRecordLeadsBackToTheWork)
+TEST_F(Leaving, WhatWasOnlyClickedGoesWithoutAQuestion)
 {
-    struct Case
+    const auto choose = [this] {
+        window->findChild<QPushButton*>(u"choose"_s)->click();
+        program.Frame().findChild<QDialog*>(u"selectObjects"_s)->accept();
+    };
+    const auto run = [this](Command command) { return [this, command] { program.Commands().Run(command); }; };
+    const struct
     {
-        const char *name, *list;
-        std::function<void()> enter;
-        std::string store;
+        const char* name;
+        std::function<void()> open, enter;
+    } cases[] = {
+        {"outlineMethod", run(Command::OutlineMethod), [this] { Pick("pickLine"); }},
+        {"addPoints", [this] { qv::OpenModeless<CAddPointsDlg>(nullptr, program, a, b, std::vector<OBJHANDLE>{last}); },
+         [this] { Pick("pick"); }},
+        {"stakeOutPolar", run(Command::StakeOutPolar), choose},
     };
-    const Case cases[] = {
-        {"lineIntersection", "lines",
-         [this] {
-             Crossings();
-             qv::test::Typist(desktop).Type("9003{Tab}9004{Tab}9005{Tab}9006{Enter}");
-         },
-         "{Ctrl+Enter}"},
-        {"outlineMethod", "line",
-         [this] {
-             Open("outlineMethod", [this] { program.Commands().Run(Command::OutlineMethod); });
-             Pick("pickLine");
-         },
-         "{Alt+S}2{Ctrl+Enter}"},
-    };
-    for (const Case& one : cases) {
+    boxes.answer = QvButton::Yes;
+    for (const auto& one : cases) {
         SCOPED_TRACE(one.name);
+        Open(one.name, one.open);
         one.enter();
-        window = program.Frame().findChild<QDialog*>(QLatin1StringView(one.name));
-        auto& list = *window->findChild<CQvListCtrlEx*>(QLatin1StringView(one.list));
-        const std::vector<std::string> rows = RowsOf(list);
-        for (const QvButton answer : {QvButton::No, QvButton::Yes}) {
-            boxes.texts.clear();
-            boxes.answer = answer;
-            qv::test::Typist(desktop).Type(one.store + "{close}");
-            EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::StartsWith("Dane wprowadzone")));
-            if (answer == QvButton::No) {
-                EXPECT_TRUE(window->isVisible());
-                EXPECT_EQ(RowsOf(list), rows);
-            }
-        }
-        EXPECT_TRUE(!window || !window->isVisible() || RowsOf(list).empty());
+        ASSERT_TRUE(QTest::qWaitFor([this] { return window->isVisible(); }));
+        EXPECT_TRUE(Closes());
+        EXPECT_THAT(boxes.texts, IsEmpty());
     }
+}
+
+TEST_F(Leaving, ACancelledRecordLeadsBackToTypedLines)
+{
+    Crossings();
+    qv::test::Typist(desktop).Type("9003{Tab}9004{Tab}9005{Tab}9006{click code}GUPGZA");
+    window = program.Frame().findChild<QDialog*>(u"lineIntersection"_s);
+    auto& list = *window->findChild<CQvListCtrlEx*>(u"lines"_s);
+    const std::vector<std::string> rows = RowsOf(list);
+    for (const QvButton answer : {QvButton::No, QvButton::Yes}) {
+        boxes.texts.clear();
+        boxes.answer = answer;
+        qv::test::Typist(desktop).Type("{Ctrl+Enter}{close}");
+        EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::StartsWith("Dane wprowadzone")));
+        if (answer == QvButton::No) {
+            EXPECT_TRUE(window->isVisible());
+            EXPECT_EQ(RowsOf(list), rows);
+        }
+    }
+    EXPECT_TRUE(!window || !window->isVisible());
 }

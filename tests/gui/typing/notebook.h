@@ -26,8 +26,7 @@ namespace qv::test {
 
 using namespace Qt::StringLiterals;
 
-// The job has the points A, B (100 m to the east of A) and those from 9003 on; two have the number 9007. Their code is
-// the one last used.
+// The job has the points A, B (100 m to the east of A) and those from 9003 on; two have the number 9007.
 class Notebook : public testing::Test
 {
 protected:
@@ -40,7 +39,6 @@ protected:
         program.Frame().resize(1000, 800);
         program.Frame().show();
         QApplication::processEvents(); // it has the keyboard before the first window does
-        program.Document().Register().AddRecentCode(Code());
         a = Add({5705000, 6495000}, "A");
         b = Add({5705000, 6495100}, "B");
         Add({5705020, 6495030}, "9003");

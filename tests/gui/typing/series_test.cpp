@@ -45,7 +45,8 @@ Series TwentyPolar()
     Series series{"twenty polar", &Notebook::PolarMethod, "{Tab}", {}};
     for (int i = 0; i < 20; ++i) {
         const double distance = 20.09 + 1.36 * i, direction = 7.1234 + 4.5 * i;
-        series.keys += qv::Format("%.2lf{Tab}%.4lf{Enter}%d{Ctrl+Enter}", distance, direction, 501 + i);
+        series.keys += qv::Format("%.2lf{Tab}%.4lf%s{Enter}%d{Ctrl+Enter}", distance, direction,
+                                  i == 0 ? "{Tab}GUPGZA" : "", 501 + i);
         const double azimuth = (100 + direction) * qv::Pi / 200;
         series.result.push_back(qv::Format("%d %.1lf %.1lf", 501 + i, 5705000 + distance * std::cos(azimuth),
                                            6495000 + distance * std::sin(azimuth)));
@@ -88,19 +89,19 @@ const Series AllSeries[] = {
      {"501 5701102.0 6498105.0"}},
     {"polar points",
      &Notebook::PolarMethod,
-     "{Tab}50{Tab}100{Enter}501{Ctrl+Enter}20{Tab}300{Enter}502{Ctrl+Enter}",
+     "{Tab}50{Tab}100{Tab}GUPGZA{Enter}501{Ctrl+Enter}20{Tab}300{Enter}502{Ctrl+Enter}",
      {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
     {"a forgotten direction is asked for",
      &Notebook::PolarMethod,
-     "{Tab}50{Tab}100{Enter}501{Ctrl+Enter}20{Enter}{Enter}300{Enter}502{Ctrl+Enter}",
-     {"501 5704950.0 6495000.0", "502 5705020.0 6495000.0"}},
+     "{Tab}50{Tab}{Tab}GUPGZA{Enter}{Enter}100{Enter}501{Ctrl+Enter}20{Enter}502{Ctrl+Enter}",
+     {"501 5704950.0 6495000.0", "502 5704980.0 6495000.0"}},
     {"crossings of lines between known points",
      &Notebook::Crossings,
-     "9003{Tab}9004{Tab}9005{Tab}9006{Ctrl+Enter}501{Ctrl+Enter}502{Ctrl+Enter}",
+     "9003{Tab}9004{Tab}9005{Tab}9006{click code}GUPGZA{Ctrl+Enter}501{Ctrl+Enter}502{Ctrl+Enter}",
      {"501 5705000.0 6495030.0", "502 5705000.0 6495060.0"}},
     {"polar points over a slope",
      &Notebook::PolarMethod,
-     "{Tab}{Alt+N}50{Tab}100{Tab}1,5{Tab}1,5{Tab}100{Enter}501{Ctrl+Enter}",
+     "{Tab}{Alt+N}50{Tab}100{Tab}1,5{Tab}1,5{Tab}100{Tab}GUPGZA{Enter}501{Ctrl+Enter}",
      {"501 5704950.0 6495000.0"}},
     {"a wrong code is typed again",
      &Notebook::PolarMethod,
@@ -108,15 +109,15 @@ const Series AllSeries[] = {
      {"501 5704950.0 6495000.0"}},
     {"offsets",
      &Notebook::Offsets,
-     "{Tab}30{Tab}5{Enter}501{Ctrl+Enter}40{Tab}-5{Enter}502{Ctrl+Enter}",
+     "{Tab}30{Tab}5{Tab}GUPGZA{Enter}501{Ctrl+Enter}40{Tab}-5{Enter}502{Ctrl+Enter}",
      {"501 5704995.0 6495030.0", "502 5705005.0 6495040.0"}},
     {"lengths from both ends",
      &Notebook::Lengths,
-     "60{Tab}80{Enter}501{Ctrl+Enter}80{Tab}60{Enter}502{Ctrl+Enter}",
+     "60{Tab}80{Tab}{Tab}GUPGZA{Enter}501{Ctrl+Enter}80{Tab}60{Enter}502{Ctrl+Enter}",
      {"501 5704952.0 6495036.0", "502 5704952.0 6495064.0"}},
     {"a line is moved by a number only",
      &Notebook::Crossings,
-     "9003{Tab}9004{Tab}{Alt+O}2 m{Ctrl+Enter}{Enter}2{Ctrl+Enter}501{Ctrl+Enter}",
+     "9003{Tab}9004{Tab}{click code}GUPGZA{Alt+O}2 m{Ctrl+Enter}{Enter}2{Ctrl+Enter}501{Ctrl+Enter}",
      {"501 5704998.0 6495030.0"}},
     {"one of two points of a name",
      &Notebook::Azimuths,

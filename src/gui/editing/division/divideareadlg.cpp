@@ -299,7 +299,7 @@ qv::MapSteps CDivideAreaDlg::PickGuide()
     const qv::MapAsker map = Map();
     guide_.clear();
     const bool isSegment = bySegment_->isChecked();
-    qv::PointAsk ask{.prompt = isSegment ? u"Wskaż pierwszy punkt linii pomiarowej:"_s : u"Wskaż obiekt pomocniczy:"_s,
+    qv::PointAsk ask{.prompt = u"Wskaż obiekt pomocniczy:"_s,
                      .filter = {.codeTypes = qv::AllPoints},
                      .takesPlaces = false,
                      .way = qv::BeginningWith(qv::ViewMode::PickObject)}; // the second point is shown as the first one
@@ -406,8 +406,7 @@ void CDivideAreaDlg::accept()
     if (!Fields().Store())
         return;
     if (code_->text().isEmpty()) {
-        Refuse(u"Nie uzupełniono kodu dla nowych punktów wierzchołkowych.\n"
-               "Wpisz go w polu 'Kod nowych punktów' albo wybierz przyciskiem 'Kod...'."_s);
+        Refuse(u"Nie uzupełniono kodu dla nowych punktów wierzchołkowych"_s);
         qv::LeadTo(code_);
         return;
     }

@@ -59,7 +59,6 @@ private:
     qv::MapSteps Save();
     OBJHANDLE FindPoint(const CQvPoint2& place, const CODESTC& code) const;
     MapObject NewPoint(const CQvPoint2& place, const CODESTC& code, const MapObject& previous) const;
-    bool MayDropWork() override { return true; } // three picks and a number
     void GivenUp() override;
     void PartsStored() override;
     void DropNewPoints();

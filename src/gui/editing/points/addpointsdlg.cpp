@@ -71,8 +71,6 @@ void CAddPointsDlg::RemoveSelected()
     int index = 0;
     std::erase_if(added_,
                   [&](const qv::PickedPoint&) { return std::ranges::find(selected, index++) != selected.end(); });
-    if (added_.empty())
-        NothingToLose();
     ShowPoints(std::min(std::ranges::min(selected), static_cast<int>(added_.size()) - 1));
     Offer(FindTakers());
 }
