@@ -45,10 +45,14 @@ const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel)
 {
     if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code))
         return marked;
-    if (!FindField(*parcel.code, IsParcelNumber)) // a building may name the parcel on which it stands
-        return nullptr;
+    // A building may name the parcel on which it stands.
+    const bool isParcel = FindField(*parcel.code, IsParcelNumber) != nullptr;
+    const std::string ofNumber = isParcel ? std::string() : MakeParcelIdentifier(parcel);
+    const auto isIdentifier = [&](std::string_view value) {
+        return isParcel ? CheckParcelIdentifier(value, parcelKind) : !value.empty() && value == ofNumber;
+    };
     for (const ATTRVALSTC& value : parcel.Parts().attributes)
-        if (value.field->group.empty() && CheckParcelIdentifier(value.value.View(), parcelKind))
+        if (value.field->group.empty() && isIdentifier(value.value.View()))
             return value.field;
     return nullptr;
 }

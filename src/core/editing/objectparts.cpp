@@ -188,7 +188,7 @@ void CopyGeometry(CGDatabase& database, MapObject& target, const MapObject& sour
 void KeepOwnIdentifier(const CGDatabase& database, MapObject& target, const MapObject& source)
 {
     constexpr std::string_view number = SystemField::Number;
-    const FIELDDEFSTC* field = FindParcelIdentifierField(target);
+    const FIELDDEFSTC* field = FindParcelIdentifierField(source);
     if (field && !target.ValueOf(field->name).empty() && target.ValueOf(field->name) == source.ValueOf(field->name) &&
         target.ValueOf(number) != source.ValueOf(number))
         SetAttrValue(database, target, field->name, MakeParcelIdentifier(target));
