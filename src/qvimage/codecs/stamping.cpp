@@ -1,9 +1,11 @@
 #include "qvimage/codecs/stamping.h"
 
+#include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/qttext.h"
 #include "qvimage/codecs/gif.h"
 #include "qvimage/codecs/imagefiles.h"
+#include "qvimage/codecs/metafile.h"
 #include "qvimage/data/copypixels.h"
 #include "qvimage/data/geotiff.h"
 #include "qvimage/data/palettes.h"
@@ -160,6 +162,7 @@ CQvError IMGStampImgFile(const fs::path& source, const fs::path& target, const C
 
 CQvError IMGConvImgFile2PNG(const fs::path& source, const fs::path& target)
 {
-    const auto image = IMGLoadImage(source);
+    const bool isMetafile = qv::PathToQt(source.extension()).toLower() == QLatin1StringView(".wmf");
+    const auto image = isMetafile ? qv::LoadMetafile(source) : IMGLoadImage(source);
     return image.IsError() ? image.error : IMGSaveImage(target, IMGFileType::Png, image.value);
 }

@@ -100,3 +100,34 @@ TEST_F(StampingTest, PagesFramesAndThePlaceStay)
     EXPECT_TRUE(images.Stamp(Path("zepsuta.tif"), {}, stamp).IsError());
     EXPECT_EQ(ContentOf(Path("zepsuta.tif")), "II*");
 }
+
+TEST_F(StampingTest, ADrawingIsConvertedInFourTimesItsSize)
+{
+    const auto words = [](std::initializer_list<int> numbers) {
+        std::string bytes;
+        for (const int number : numbers)
+            bytes += {char(number), char(number >> 8)};
+        return bytes;
+    };
+    const auto order = [&](int number, std::initializer_list<int> values) {
+        return words({3 + int(values.size()), 0, number}) + words(values);
+    };
+    Put("szkic.WMF", words({0xCDD7, 0x9AC6, 0, 0, 0, 100, 50, 96, 0, 0, 0}) + words({1, 9, 0x300, 0, 0, 0, 0, 0, 0}) +
+                         order(0x020B, {0, 1000}) + order(0x020C, {500, 1000}) + // where it counts from, and how far
+                         order(0x02FC, {0, 0x00FF, 0, 0}) + order(0x012D, {0}) + // red areas
+                         order(0x041B, {500, 2000, 250, 1500}) +                 // the lower right quarter
+                         order(0x02FB, {-200, 0, 0, 0, 400, 0, 0, 0, 0}) + order(0x012D, {1}) +
+                         order(0x0521, {2, 0xA3A3, 0, 1000})); // "ŁŁ" in the upper left corner
+    ASSERT_FALSE(IMGConvImgFile2PNG(Path("szkic.WMF"), Path("szkic.png")).IsError());
+    const RasterImage drawn = IMGLoadImage(Path("szkic.png")).value;
+    ASSERT_EQ(std::pair(drawn.Width(), drawn.Height()), std::pair(400, 200));
+    EXPECT_EQ(drawn.ColourAt(300, 150), Colour{0x0000FF});
+    EXPECT_EQ(drawn.ColourAt(100, 150), Colour{0xFFFFFF});
+    int ink = 0;
+    for (int y = 0; y < 100; ++y)
+        for (int x = 0; x < 200; ++x)
+            ink += drawn.ColourAt(x, y) == Colour{0};
+    EXPECT_GT(ink, 100);
+    Put("szkic.wmf", "to nie rysunek");
+    EXPECT_TRUE(IMGConvImgFile2PNG(Path("szkic.wmf"), Path("szkic.png")).IsError());
+}
