@@ -204,37 +204,25 @@ LabelPoint GetLabelPoint(const CGDatabase& database, const MapObject& object)
 
 // --- Neighbours
 
-namespace {
-
-struct NearestOfOutline
-{
-    std::size_t end = 0; // the point at which the nearest segment ends
-    double distance = qv::NotSet;
-    GMFoot foot = GMFoot::EndPoint;
-};
-
-NearestOfOutline FindNearestOfOutline(const QvPoints3& points, const CQvPoint2& place)
-{
-    NearestOfOutline nearest;
-    for (std::size_t i = 1; i < points.size(); ++i) {
-        if (points[i - 1].flags.Has(VertexFlag::Gap) || qv::StartsContour(points[i]))
-            continue;
-        const GMProjection projection = GMPointProjectionOnSegment(points[i - 1], points[i], place, false);
-        const double found = std::hypot(place.x - projection.point.x, place.y - projection.point.y);
-        if (found < nearest.distance)
-            nearest = {i, found, projection.foot};
-    }
-    return nearest;
-}
-
-} // namespace
-
 std::optional<NearestSegment> FindNearestSegment(const CGDatabase& database, const MapObject& object,
                                                  const CQvPoint2& place, double maximumDistance)
 {
     const PartList<VERTSTC> vertices = object.Parts().visible;
     const QvPoints3 points = VerticesToPolyline(database, vertices, object.Kind(), qv::FineArcStep);
-    const auto [nearest, distance, foot] = FindNearestOfOutline(points, place);
+    std::size_t nearest = 0;
+    double distance = qv::NotSet;
+    GMFoot foot = GMFoot::EndPoint;
+    for (std::size_t i = 1; i < points.size(); ++i) {
+        if (points[i - 1].flags.Has(VertexFlag::Gap) || qv::StartsContour(points[i]))
+            continue;
+        const GMProjection projection = GMPointProjectionOnSegment(points[i - 1], points[i], place, false);
+        const double found = std::hypot(place.x - projection.point.x, place.y - projection.point.y);
+        if (found < distance) {
+            distance = found;
+            nearest = i;
+            foot = projection.foot;
+        }
+    }
     if (distance > maximumDistance || foot == GMFoot::EndPoint)
         return {};
 

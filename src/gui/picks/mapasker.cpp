@@ -307,6 +307,8 @@ qv::Suspended::Suspended(QWidget& dialog)
                     Hide(*companion); // does not go with its parent on every desktop
             Hide(*window);
         }
+    if (window)
+        window->activateWindow(); // else Escape would close another dialog that stands open
 }
 
 void qv::Suspended::Hide(QWidget& window)
