@@ -14,6 +14,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
@@ -246,6 +247,24 @@ bool IsWithoutRights(const JobData& job, const MapObject& object)
     return !job.rightsLines.empty() && object.code->settings.rights.IsEmpty() && object.flags.HasAny(ofData);
 }
 
+const char* CentreOf(const CGDatabase& database)
+{
+    return database.GetRegister().GetOffice() == qv::PortalOffice ? "PRX" : "ODGiK";
+}
+
+// An older package may be write-protected.
+CQvError OpenPackage(qv::SafeFile& target, const std::filesystem::path& file, const char* centre)
+{
+    const CQvError error = target.Open();
+    std::error_code unknown;
+    if (!error.IsError() || !std::filesystem::exists(file, unknown))
+        return error;
+    return CQvError(qv::Format("Nie można skasować pliku '%s'. Eksport dla %s został przerwany."_pl,
+                               qv::TextFromPath(file), centre),
+                    error.GetExplanation())
+        .SetErrFileAndLine();
+}
+
 std::string DescribeLeftOut(const CGDatabase& database, const std::vector<OBJHANDLE>& objects, std::string_view centre)
 {
     constexpr std::size_t mostShown = 10;
@@ -291,7 +310,7 @@ qv::Result<qv::ChangesForCentre> qv::CollectChangesForCentre(const CGDatabase& d
     });
     AddChangedPoints(database, changes.objects);
     LeaveAtHome(database, changes);
-    const char* centre = database.GetRegister().GetOffice() == PortalOffice ? "PRX" : "ODGiK";
+    const char* centre = CentreOf(database);
     changes.leftOut = DescribeLeftOut(database, withoutRights, centre);
     if (changes.IsEmpty())
         return CQvError(Format("Nie wykonano eksportu z powodu braku zmodyfikowanych obiektów eksportowanych do %s."_pl,
@@ -322,6 +341,10 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
     const std::filesystem::path folder = PathFromQt(made.path());
     std::filesystem::path name = options.name;
     name += "_DoOsr.zip";
+    const std::filesystem::path file = options.folder / name;
+    SafeFile target(file); // an older archive stays until this one is complete
+    if (const CQvError refused = OpenPackage(target, file, CentreOf(database)); refused.IsError())
+        return refused;
 
     CGDatabase::Transaction together(database); // takes back the time and the marks when anything fails
     JobData job = database.GetJob();
@@ -345,9 +368,6 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
         MarkHandedIn(database, objects);
         database.SetExportState(false); // what he does from now on belongs to the next stage
     }
-    SafeFile target(options.folder / name); // an older archive stays until this one is complete
-    if (!error.IsError())
-        error = target.Open();
     const auto finish = [&] {
         std::string bytes;
         CQvError failure = archive.Close();
@@ -363,5 +383,5 @@ qv::Result<std::filesystem::path> qv::WriteCentrePackage(CGDatabase& database, c
     if (error.IsError())
         return error;
     together.Commit();
-    return options.folder / name;
+    return file;
 }

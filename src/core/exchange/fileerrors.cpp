@@ -2,22 +2,27 @@
 
 #include "core/operationhost.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/files/filemessage.h"
 #include "qvcommon/files/paths.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 
 namespace {
 
-CQvError WithFile(const char* text, const std::filesystem::path& file, CQvError reason)
+// Errors of the file system name the file too; once is enough.
+std::string WithoutFile(std::string message, const std::filesystem::path& file)
+{
+    const std::string ending = ":\n'" + qv::TextFromPath(file) + "'";
+    if (message.ends_with(ending))
+        message.replace(message.size() - ending.size(), ending.size(), ".");
+    return message;
+}
+
+CQvError WithFile(const char* text, const std::filesystem::path& file, CQvError reason, std::string_view why)
 {
     if (!reason.IsError() || reason.IsCancelled())
         return reason;
-    const std::string name = qv::TextFromPath(file), ending = ":\n'" + name + "'";
-    // Errors of the file system name the file too; once is enough.
-    std::string message = reason.GetMessage();
-    if (message.ends_with(ending))
-        message.replace(message.size() - ending.size(), ending.size(), ".");
-    CQvError failure(qv::Format(text, name, message), reason.GetExplanation(), reason.GetCode());
+    CQvError failure(qv::Format(text, qv::TextFromPath(file), why), reason.GetExplanation(), reason.GetCode());
     failure.SetErrStack(reason.GetStack());
     return failure;
 }
@@ -44,10 +49,15 @@ CQvError qv::WaitForDisk(OperationHost& host, double percent, const std::functio
 
 CQvError qv::NotSaved(const std::filesystem::path& file, CQvError reason)
 {
-    return WithFile("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, file, std::move(reason));
+    const auto is = [&](int text) { return reason.GetMessage() == FilledText(text, file); };
+    const std::string why = is(3200)   ? "Błąd otwarcia pliku do zapisu."_pl
+                            : is(3213) ? "Błąd zapisu do pliku."_pl
+                                       : WithoutFile(reason.GetMessage(), file);
+    return WithFile("Błąd podczas zapisu do pliku '%s'.\n%s"_pl, file, std::move(reason), why);
 }
 
 CQvError qv::NotRead(const std::filesystem::path& file, CQvError reason)
 {
-    return WithFile("Błąd podczas odczytu pliku '%s'.\n%s"_pl, file, std::move(reason));
+    const std::string why = WithoutFile(reason.GetMessage(), file);
+    return WithFile("Błąd podczas odczytu pliku '%s'.\n%s"_pl, file, std::move(reason), why);
 }

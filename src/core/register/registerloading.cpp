@@ -6,6 +6,7 @@
 #include "qvcommon/files/paths.h"
 #include "qvcommon/files/safefile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 
 #include <algorithm>
 #include <array>
@@ -51,7 +52,9 @@ CQvError Copy(const fs::path& source, qv::FileSet& copies)
         error = copies.Add(source.filename(), content);
     if (!error.IsError())
         return {};
-    return CQvError("Błąd kopiowania pliku zestawu kodów:\n"_pl + qv::TextFromPath(source), error.GetMessageExt())
+    return CQvError(qv::Format("Błąd kopiowania pliku '%s'\ndo katalogu '%s'."_pl, qv::TextFromPath(source),
+                               qv::TextFromPath(copies.GetFolder())),
+                    error.GetMessageExt())
         .SetErrFileAndLine();
 }
 

@@ -133,9 +133,8 @@ void CGReadRegisterFile::ChangeSeveral(const std::vector<int>& selected)
         const std::string& code = records_[static_cast<std::size_t>(i)].code;
         return !given.code.empty() && !code.empty() && code != given.code;
     };
-    const auto changed = std::ranges::count_if(selected, changes);
-    if (changed > 0 &&
-        !QvAskYesNo(u"Wybrane punkty (%1) będą miały zmieniony kod obiektu.\nKontynuować?"_s.arg(changed)))
+    if (std::ranges::any_of(selected, changes) &&
+        !QvAskYesNo(u"Wybrane punkty będą miały zmieniony kod obiektu.\nKontynuować?"_s))
         return;
     for (const int i : selected) {
         REGISTERDATA_STC& record = records_[static_cast<std::size_t>(i)];

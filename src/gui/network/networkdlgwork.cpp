@@ -1,4 +1,5 @@
 // What the buttons of the network window do with files, the map and the computations.
+#include "core/coretext.h"
 #include "core/database/positioncheck.h"
 #include "core/fieldbook/fieldbook.h"
 #include "core/network/networkimport.h"
@@ -381,9 +382,7 @@ bool CAdjustmentHorizontalNetworkDlg::CheckPoints(const std::vector<qv::PointToS
     for (const qv::PointToStore& point : points) {
         QString problem;
         if (!qv::IsPointCode(Database(), point.code))
-            problem = u"Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %1\n"
-                      "Zaznacz na liście punkty, które mają dostać jeden kod, i podaj go przyciskiem 'Zmień...'."_s.arg(
-                          ToQt(point.number));
+            problem = ToQt(qv::Format(qv::CoreText(1431), point.number));
         else if (CheckPointInUcs(Database(), point.position).IsError())
             problem = u"Niewyznaczone współrzędne lub spoza zakresu układu, dla punktu:\n%1 - %2"_s.arg(
                 ToQt(point.code), ToQt(point.number));

@@ -1,5 +1,6 @@
 #include "gui/network/networkpage.h"
 
+#include "core/coretext.h"
 #include "core/database/positioncheck.h"
 #include "gui/register/gselectcode.h"
 #include "qvcommon/text/codepage.h"
@@ -36,8 +37,7 @@ bool CheckPointCode(const NetworkDesk& desk, const std::string& code, const std:
 {
     if (IsPointCode(desk.Database(), code))
         return true;
-    QvMessageBox(Format("Nieprawidłowy lub nieuzupełniony kod dla punktu numer: %s"_pl, number),
-                 {.icon = QvIcon::Warning});
+    QvMessageBox(Format(CoreText(1431), number), {.icon = QvIcon::Warning});
     return false;
 }
 

@@ -7,6 +7,7 @@
 #include "gui/shell/services/resultinput.h"
 #include "qvcommon/files/textfile.h"
 #include "qvcommon/text/codepage.h"
+#include "qvcommon/text/format.h"
 #include "qvcontrols/dialogs/filedialog.h"
 
 #include <QCheckBox>
@@ -36,6 +37,13 @@ Titles TitlesOf(qv::NetworkKind kind)
         return {u"Raport z wyrównania sieci"_s, u"Dane do wyrównania poziomej sieci geodezyjnej"_s,
                 "Raport z obliczeń ścisłego wyrównania sieci geodezyjnej"_pl};
     }
+}
+
+std::string PageTitle()
+{
+    const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
+    return qv::Format("PLANORIS 7 ORVEX  DATA: %d-%02d-%02d   GODZ: %02d:%02d", now.GetYear(), now.GetMonth(),
+                      now.GetDay(), now.GetHour(), now.GetMinute());
 }
 
 } // namespace
@@ -95,9 +103,8 @@ CQvError CHNetworkReportDlg::WriteResults()
                                                desk_.WorkFolder() / "Wykaz", this);
     if (!target)
         return CQvError::Cancelled();
-    const char* title = TitlesOf(desk_.model.GetKind()).report;
-    CQvReport report(title, target->style);
-    report.PutText(qv::FormatReportHeader(desk_.Database(), job, title));
+    CQvReport report(PageTitle(), target->style);
+    report.PutText(qv::FormatReportHeader(desk_.Database(), job, TitlesOf(desk_.model.GetKind()).report));
     qv::ReportNetwork(report, desk_.model, desk_.results);
     return qv::FinishReport(report, *target, {.checksum = true}) ? CQvError() : CQvError::Cancelled();
 }

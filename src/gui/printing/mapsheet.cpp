@@ -5,7 +5,6 @@
 #include "gui/map/tesseraview.h"
 #include "qvcommon/base/parallel.h"
 #include "qvcommon/text/codepage.h"
-#include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/printing/printjob.h"
 #include "qvimage/codecs/pngwriter.h"
@@ -100,10 +99,9 @@ bool Paint(QPainter& painter, const CTesseraView& view, const MapSheet& sheet, c
     return isDone;
 }
 
-CQvError TooLarge(QSizeF size)
+CQvError TooLarge()
 {
-    return CQvError(Format("Obraz miałby %i x %i punktów. To zbyt duży rozmiar: wybierz mniejszy obszar lub skalę."_pl,
-                           std::llround(size.width()), std::llround(size.height())));
+    return CQvError("Błąd zapisu obrazu. Prawdopodobnie zbyt duży rozmiar."_pl);
 }
 
 // The outlines of a whole county would make a document that takes seconds to look at.
@@ -155,7 +153,7 @@ Result<Paper> PaperOfPicture(const CTesseraView& view, const MapSheet& sheet, co
     const double scale = dotsInMillimetreOfPicture / sheet.metresPerMillimetre;
     const QSizeF size(std::floor(WidthOf(sheet.area) * scale + 0.5), std::floor(HeightOf(sheet.area) * scale + 0.5));
     if (size.width() > largestSide || size.height() > largestSide || size.width() < 1 || size.height() < 1)
-        return TooLarge(size);
+        return TooLarge();
     Paper paper{size, dotsInMillimetreOfPicture, scale};
     paper.isOverview = IsCrowded(view, sheet, paper, progress);
     return paper;
@@ -234,7 +232,7 @@ Result<QImage> DrawMapSheet(const CTesseraView& view, const MapSheet& sheet, Ope
     const double dots = paper.size.width() * paper.size.height();
     QImage image(dots <= mostDots ? paper.size.toSize() : QSize(), QImage::Format_RGB32);
     if (image.isNull())
-        return TooLarge(paper.size);
+        return TooLarge();
     QPainter painter(&image);
     if (!Paint(painter, view, sheet, paper, 0, paper.size.height(), progress))
         return CQvError::Cancelled();
@@ -263,7 +261,7 @@ CQvError SaveMapSheet(const std::filesystem::path& file, const CTesseraView& vie
         QImage strip(size.width(), height, QImage::Format_RGB32);
         QPainter painter(&strip);
         if (!painter.isActive())
-            return TooLarge(paper.size);
+            return TooLarge();
         if (!Paint(painter, view, sheet, paper, top, height, progress))
             return CQvError::Cancelled();
         painter.end();

@@ -33,7 +33,7 @@ constexpr CommandRow rows[] = {
     {Command::SaveJobAs, file, u"Z&apisz jako...", u"", u"", u"Zapisz robotę pod nową nazwą"},
     Line(file),
     {Command::Import, file, u"&Import...", u"", u"import", u"Import obiektów z pliku"},
-    {Command::Export, file, u"&Eksport...", u"", u"export", u"Eksport wybranych obiektów do pliku"},
+    {Command::Export, file, u"&Eksport...", u"", u"export", u"Eksportuj wybrane obiekty"},
     Line(file),
     {Command::ExportForCentre, file, u"Eksport dla OD&GiK...", u"", u"handover", u"Przygotuj paczkę zmian dla ośrodka"},
     {Command::UpdateMap, file, u"Aktualizacja &mapy danymi z ODGiK", u"", u"update", u"Pobierz zmiany z ośrodka i scal je z mapą"},
@@ -149,7 +149,7 @@ constexpr CommandRow rows[] = {
     Line(picking),
     {Command::SelectSingle, picking, u"Wybierz Poje&dynczo", u"", u"", u"Wybieraj obiekty pojedynczo"},
     {Command::SelectWindow, picking, u"W&ybierz Oknem", u"", u"", u"Wybieraj obiekty oknem"},
-    {Command::EndSelection, picking, u"&Zakończ wybór", u"", u"", u"Zakończ wybór (Esc)"},
+    {Command::EndSelection, picking, u"&Zakończ wybór\tEsc", u"", u"", u"Zakończ wybór (Esc)"},
 
     {Command::HelpTopics, help, u"&Tematy pomocy", u"F1", u"help", u"Pomoc programu"},
     {Command::News, help, u"&Nowości i zmiany", u"", u"", u"Co zmieniło się w programie"},

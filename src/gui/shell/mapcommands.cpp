@@ -118,7 +118,7 @@ QString TextInMapMenu(Command command, const QAction& action)
     case Command::EnterXY:
         return action.text().replace(u"&Podaj"_s, u"Poda&j"_s); // a command may take another value, too
     case Command::EndSelection:
-        return u"Z&akończ wybór"_s;
+        return u"Z&akończ wybór\tEsc"_s;
     case Command::RotateToFrame:
         return u"do R&amki"_s;
     default:
@@ -201,8 +201,10 @@ void RegisterMapCommands(CommandTable& table, CTesseraView& view)
                      [&table, &view](const QPoint& place) { ShowMenu(table, view, place); });
     QObject::connect(&view, &CTesseraView::modeChanged, &table, [&table, &view] {
         const VIEW_COMMAND* top = view.Commands().Top();
-        table.GetAction(Command::EnterXY)
-            ->setText(top && !top->name.isEmpty() ? u"&Podaj XY lub "_s + top->name : u"&Podaj XY"_s);
+        const QString otherValue = top && !top->name.isEmpty() ? u" lub "_s + top->name : QString();
+        QAction* enterXY = table.GetAction(Command::EnterXY);
+        enterXY->setText(u"&Podaj XY"_s + otherValue);
+        enterXY->setStatusTip(u"Podaj współrzędne punktu"_s + otherValue);
         table.StatesMayHaveChanged();
     });
 }

@@ -22,6 +22,7 @@ public:
     FileSet(const FileSet&) = delete;
     FileSet& operator=(const FileSet&) = delete;
 
+    const std::filesystem::path& GetFolder() const { return folder_; }
     CQvError Open();
     CQvError Add(const std::filesystem::path& name, std::string_view content);
     // All are there. The leader may be replaced now.

@@ -88,7 +88,7 @@ private:
             2 * static_cast<std::size_t>(std::ranges::count(network_.points, true, &QvNetworkPoint::isFixed)) +
             network_.distances.size() + network_.angles.size() + network_.azimuths.size() + 2 * outside;
         if (given < 2 * network_.points.size()) {
-            const std::string text = " *** DEFEKT KONFIGURACJI SIECI (BRAK DOSTATECZNEJ LICZBY OBS.).\n"_pl;
+            const std::string text = " *** DEFEKT KONFIGURACJI SIECI (BRAK DOSTATECZNEJ ILOŚCI OBS.).\n"_pl;
             Report(text);
             undetermined += text;
             ++errors;

@@ -53,7 +53,7 @@ QString RangeProblem(const QString& kind, Value min, Value max, const std::funct
         return u"Podaj %1 nie mniejszą niż %2."_s.arg(kind, format(min));
     if (hasMax)
         return u"Podaj %1 nie większą niż %2."_s.arg(kind, format(max));
-    return u"Podaj %1."_s.arg(kind);
+    return u"Wprowadź %1."_s.arg(kind);
 }
 
 // A field as wide as the window would promise more than a number.

@@ -9,6 +9,7 @@
 #include "qvcommon/files/qvmd5.h"
 #include "qvcommon/files/qvzip.h"
 #include "qvcommon/files/safefile.h"
+#include "qvcommon/text/codepage.h"
 
 #include <gmock/gmock.h>
 
@@ -154,6 +155,15 @@ TEST_F(CentrePackage, LeavesEverythingAsItWasWhenItFails)
     EXPECT_TRUE(database.GetJob().lastSubmission.IsNull());
     EXPECT_TRUE(database.GetObjectByHandle(points[0])->flags.Has(ObjectFlag::Changed));
     EXPECT_TRUE(std::filesystem::is_empty(folder));
+}
+
+TEST_F(CentrePackage, NamesTheOlderOneThatCannotBeReplaced)
+{
+    const auto older = folder / "Robota_DoOsr.zip";
+    std::filesystem::create_directory(older);
+    const auto archive = WriteCentrePackage(database, {points[0]}, {folder, "Robota", time}, host);
+    EXPECT_EQ(archive.error.GetMessage(),
+              "Nie można skasować pliku '"_pl + qv::TextFromPath(older) + "'. Eksport dla ODGiK został przerwany."_pl);
 }
 
 TEST_F(CentrePackage, TellsTheCentreWhatWasRemoved)

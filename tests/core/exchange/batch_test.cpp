@@ -377,6 +377,7 @@ TEST_F(BatchTest, AFaultyFileLeavesTheJobAsItWas)
     const std::string good = parcelHeader + "GESDZI|PL.3|19|\n_PKT||1|1|Z\n_PKT||1|2|Z\n_PKT||2|2|Z\n";
     for (const auto& [text, message] : {
              std::pair{good + "NICOSC|1\n", "Błąd w linii 8:\nBłędny lub nieznany kod ('NICOSC')!"_pl},
+             {good + "#_PUNKTY\nGESBUD|5\n", "Nieoczekiwany kod ('GESBUD')!"_pl},
              {"#_SEPARATOR=:\n", "Błędny separator! ('#_SEPARATOR=:')"_pl},
              {"#EGiB=_number|_code\n", "Kod nie jest pierwszym polem! ('_number')"_pl},
              {"#_SKALA=500\nGESDZI|1\n", "Brak nagłówka obiektu!"_pl},

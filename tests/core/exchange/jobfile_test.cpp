@@ -444,9 +444,8 @@ TEST_F(JobFileTest, AFailedSavingNamesItsFileOnce)
     for (const char* name : {"job.pqf", "job.pqv", "job.stq", "points.txt"}) {
         const auto path = folder / "gone" / name;
         const CQvError error = qv::SaveJobFile(database, path, {}, host);
-        const std::string named = "'" + qv::TextFromPath(path) + "'";
-        EXPECT_TRUE(error.GetMessage().starts_with("Błąd podczas zapisu do pliku "_pl + named)) << error.GetMessage();
-        EXPECT_EQ(error.GetMessage().rfind(named), error.GetMessage().find(named)) << error.GetMessage();
+        EXPECT_EQ(error.GetMessage(), "Błąd podczas zapisu do pliku '"_pl + qv::TextFromPath(path) +
+                                          "'.\nBłąd otwarcia pliku do zapisu."_pl);
     }
 }
 

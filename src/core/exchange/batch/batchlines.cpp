@@ -279,7 +279,9 @@ private:
         if (!current_ || group_ == DataGroup::Ignored || (group_ == DataGroup::Unsaid && code.type == CodeType::Info))
             return {};
         if (group_ == DataGroup::Foreign || !isPointCode)
-            return WrongCode("Nieprawidłowy kod ('%s')!"_pl, code.name);
+            return WrongCode(group_ == DataGroup::Points ? "Nieoczekiwany kod ('%s')!"_pl
+                                                         : "Nieprawidłowy kod ('%s')!"_pl,
+                             code.name);
         current_->points.push_back({&code, line});
         return {};
     }
