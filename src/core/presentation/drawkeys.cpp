@@ -41,7 +41,7 @@ DrawKind KindOf(const MapObject& object)
 
 DrawKey KeyOf(const CGDatabase& database, const MapObject& object, const MapOptions& options)
 {
-    const std::int32_t above = ChangeColour(object, options) ? aboveAll : 0;
+    const std::int32_t above = GetChangeColor(object, options) ? aboveAll : 0;
     return {OrderOf(database, object) + above, KindOf(object), object.handle};
 }
 

@@ -360,7 +360,7 @@ OverviewPart MapContent::Content::PackSquare(std::span<const OBJHANDLE> objects)
         const DrawKey key = KeyOf(database, object, look.options);
         const ObjectPresentation presentation = BuildOutlinePresentation(database, object);
         if (object.Kind() == ObjectKind::Point)
-            maker.AddDot(key, object.position, ChangeColour(object, look.options).value_or(presentation.colour));
+            maker.AddDot(key, object.position, GetChangeColor(object, look.options).value_or(presentation.colour));
         else
             maker.Add(key, key.order - 1,
                       DrawOutlines(database, object, presentation, look.options, *look.measure, symbols));

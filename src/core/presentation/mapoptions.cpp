@@ -2,7 +2,7 @@
 
 namespace qv {
 
-std::optional<Colour> ChangeColour(const MapObject& object, const MapOptions& options)
+std::optional<Colour> GetChangeColor(const MapObject& object, const MapOptions& options)
 {
     const auto when = [&](bool isColoured, Colour colour) {
         return options.colourChanges && isColoured ? std::optional(colour) : std::nullopt;
@@ -23,7 +23,7 @@ bool IsShown(const MapObject& object, const MapOptions& options)
         object.flags.Has(ObjectFlag::Erased))
         return false;
     const bool isPresent = object.active && !object.flags.Has(ObjectFlag::Original);
-    return isPresent || ChangeColour(object, options).has_value();
+    return isPresent || GetChangeColor(object, options).has_value();
 }
 
 } // namespace qv

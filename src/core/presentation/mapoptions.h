@@ -24,7 +24,7 @@ struct MapOptions
 };
 
 // The one colour that a changed object is drawn in; nothing when it keeps its own ones.
-std::optional<Colour> ChangeColour(const MapObject& object, const MapOptions& options);
+std::optional<Colour> GetChangeColor(const MapObject& object, const MapOptions& options);
 
 // Removed objects and original versions are seen only in such a colour.
 bool IsShown(const MapObject& object, const MapOptions& options);

@@ -25,7 +25,7 @@ public:
     ObjectDrawer(const CGDatabase& database, const MapObject& object, const ObjectPresentation& presentation,
                  const MapOptions& options, const TextMeasure& measure, const std::shared_ptr<SymbolCopies>& symbols)
         : database_(database), object_(object), presentation_(presentation), options_(options), measure_(measure),
-          symbols_(symbols), only_(ChangeColour(object, options)), colour_(only_.value_or(presentation.colour)),
+          symbols_(symbols), only_(GetChangeColor(object, options)), colour_(only_.value_or(presentation.colour)),
           groundPerMillimetre_(GroundPerMillimetre(database.GetJob().mapScale))
     {
     }

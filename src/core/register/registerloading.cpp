@@ -132,7 +132,7 @@ qv::Result<std::unique_ptr<CGCodeRegister>> CGCodeRegister::Load(const fs::path&
     if (CQvError error = content.ReadFiles(registerFile, host); error.IsError())
         return error.SetErrFileAndLine();
     const fs::path symbols = qv::FindWithoutCase(registerFile.parent_path() / commonSymbolsFile);
-    if (CQvError error = qv::AddSymbolFile(symbols, content.commonSymbols); error.IsError())
+    if (CQvError error = qv::LoadSymbolFile(symbols, content.commonSymbols); error.IsError())
         return error.SetErrFileAndLine();
     content.index = qv::CatalogueIndex(content.catalogue);
     for (const auto& code : content.catalogue.codes)
@@ -151,13 +151,13 @@ CQvError CGCodeRegister::SetMapScale(int scaleBit, double nameHeight)
     if (patterns.IsError())
         return patterns.error;
     qv::SymbolSet symbols;
-    CQvError error = qv::AddSymbolFile(qv::FindWithoutCase(folder / SymbolsFile("Symbols", scaleBit)), symbols);
+    CQvError error = qv::LoadSymbolFile(qv::FindWithoutCase(folder / SymbolsFile("Symbols", scaleBit)), symbols);
     if (error.IsError())
         return error;
     // A damaged file of further symbols costs only these.
     CQvError warning;
     if (const fs::path further = SystemFile(SymbolsFile("SymbolsOG", scaleBit)); Exists(further))
-        if (const CQvError problem = qv::AddSymbolFile(further, symbols); problem.IsError())
+        if (const CQvError problem = qv::LoadSymbolFile(further, symbols); problem.IsError())
             warning = CQvError::Warning(problem.GetMessage());
 
     qv::ScalePresentation made =

@@ -87,7 +87,7 @@ qv::Result<std::vector<def_symbol>> qv::ReadSymbols(std::string_view content, co
     return symbols;
 }
 
-CQvError qv::AddSymbolFile(const std::filesystem::path& path, SymbolSet& symbols)
+CQvError qv::LoadSymbolFile(const std::filesystem::path& path, SymbolSet& symbols)
 {
     constexpr std::uint64_t sizeLimit = 256 << 20;
     std::string content;

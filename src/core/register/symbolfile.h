@@ -20,7 +20,7 @@ using SymbolSet = std::unordered_map<std::string, def_symbol, HashNoCase, SameNo
 // `name` stands in the messages.
 Result<std::vector<def_symbol>> ReadSymbols(std::string_view content, const std::filesystem::path& name);
 // Adds the symbols of a file whose names are new.
-CQvError AddSymbolFile(const std::filesystem::path& path, SymbolSet& symbols);
+CQvError LoadSymbolFile(const std::filesystem::path& path, SymbolSet& symbols);
 
 // Fails when the format cannot hold a symbol. CQvRect and size are taken from the content of each symbol.
 Result<std::string> WriteSymbols(std::span<const def_symbol> symbols, std::string_view description);

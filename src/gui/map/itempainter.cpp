@@ -96,7 +96,7 @@ Item Grown(Item item, double times)
 
 } // namespace
 
-Colour AgainstBackground(Colour colour, Colour background)
+Colour AdjustColorToBackground(Colour colour, Colour background)
 {
     constexpr int nearness = 10;
     const auto isNear = [](int a, int b) { return std::abs(a - b) <= nearness; };
@@ -166,7 +166,7 @@ QRgb ItemPainter::Visible(Colour colour) const
     else if (style_.blackAndWhite)
         colour = {};
     else
-        colour = AgainstBackground(colour, style_.background);
+        colour = AdjustColorToBackground(colour, style_.background);
     return qRgb(colour.Red(), colour.Green(), colour.Blue());
 }
 

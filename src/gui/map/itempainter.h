@@ -18,7 +18,7 @@ class QPainter;
 namespace qv {
 
 // The colour in which something can be told from the background.
-Colour AgainstBackground(Colour colour, Colour background);
+Colour AdjustColorToBackground(Colour colour, Colour background);
 
 // What makes a mark stand out on every map: dark around a light colour, white around a dark one.
 Colour HaloOf(Colour colour);

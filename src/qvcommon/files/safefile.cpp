@@ -74,7 +74,7 @@ fs::path NameWhileWritten(const fs::path& target)
 }
 
 // The backup appears whole or not at all; until then the one before it stays.
-std::error_code KeepAsBak(const fs::path& target)
+std::error_code MakeBackupFile(const fs::path& target)
 {
     std::error_code error;
     const fs::path old = fs::canonical(target, error);
@@ -193,7 +193,7 @@ CQvError SafeFile::Commit()
     auto& [target, backup, rightsOf, written, file, failure] = *state_;
     static_cast<void>(Prepare()); // notes its failure
     if (!failure.IsError() && backup == Backup::KeepOldAsBak)
-        if (const std::error_code error = KeepAsBak(target))
+        if (const std::error_code error = MakeBackupFile(target))
             failure = FileError(3214, target, error);
     if (failure.IsError())
         file.cancelWriting();

@@ -147,11 +147,11 @@ TEST(PaintMap, AnOverviewLooksLikeItsObjects)
     EXPECT_LE(differ(), 16);
 }
 
-TEST(AgainstBackground, AColourThatNobodyCouldSeeIsTurnedRound)
+TEST(AdjustColorToBackground, AColourThatNobodyCouldSeeIsTurnedRound)
 {
-    EXPECT_EQ(AgainstBackground({0xFFFFFF}, {0xFFFFFF}), Colour{0});
-    EXPECT_EQ(AgainstBackground({0xF5FFFF}, {0xFFFFFF}), Colour{0x0A0000});
-    EXPECT_EQ(AgainstBackground({0xF4FFFF}, {0xFFFFFF}), Colour{0xF4FFFF});
+    EXPECT_EQ(AdjustColorToBackground({0xFFFFFF}, {0xFFFFFF}), Colour{0});
+    EXPECT_EQ(AdjustColorToBackground({0xF5FFFF}, {0xFFFFFF}), Colour{0x0A0000});
+    EXPECT_EQ(AdjustColorToBackground({0xF4FFFF}, {0xFFFFFF}), Colour{0xF4FFFF});
 }
 
 TEST(MapFont, WidthsAddUpAndGrowWithTheHeight)
