@@ -145,6 +145,14 @@ Projection Projection::QuasiStereographic(const Ellipsoid& ellipsoid, GeodeticPo
     return projection;
 }
 
+Projection Projection::ConformalConic(const LambertCone& cone)
+{
+    Projection projection;
+    projection.kind_ = Kind::ConformalConic;
+    projection.cone_ = cone;
+    return projection;
+}
+
 template <Projection::Kind As>
 inline CQvPoint2 Projection::ForwardAs(GeodeticPoint point) const
 {
@@ -172,6 +180,8 @@ QV_ONE_POINT CQvPoint2 Projection::Forward(GeodeticPoint point) const
 {
     if (kind_ == Kind::None || point.IsNull())
         return {};
+    if (kind_ == Kind::ConformalConic)
+        return QvLambertBLH2XY(point, cone_).point;
     return kind_ == Kind::GaussKrueger ? ForwardAs<Kind::GaussKrueger>(point)
                                        : ForwardAs<Kind::QuasiStereographic>(point);
 }
@@ -180,6 +190,8 @@ QV_ONE_POINT GeodeticPoint Projection::Inverse(CQvPoint2 point) const
 {
     if (kind_ == Kind::None || point.IsNull())
         return {};
+    if (kind_ == Kind::ConformalConic)
+        return QvLambertXY2BLH(point, cone_);
     return kind_ == Kind::GaussKrueger ? InverseAs<Kind::GaussKrueger>(point)
                                        : InverseAs<Kind::QuasiStereographic>(point);
 }
@@ -198,6 +210,9 @@ QV_MANY_POINTS void Projection::Forward(std::span<const GeodeticPoint> points, s
         ForEachPoint(points, results,
                      [self = *this](const auto& point) { return self.ForwardAs<Kind::QuasiStereographic>(point); });
         return;
+    case Kind::ConformalConic:
+        std::ranges::transform(points, results.begin(), [this](const auto& point) { return Forward(point); });
+        return;
     }
 }
 
@@ -215,6 +230,9 @@ QV_MANY_POINTS void Projection::Inverse(std::span<const CQvPoint2> points, std::
         ForEachPoint(points, results,
                      [self = *this](const auto& point) { return self.InverseAs<Kind::QuasiStereographic>(point); });
         return;
+    case Kind::ConformalConic:
+        std::ranges::transform(points, results.begin(), [this](const auto& point) { return Inverse(point); });
+        return;
     }
 }
 
@@ -222,6 +240,8 @@ double Projection::Convergence(GeodeticPoint point) const
 {
     if (kind_ == Kind::None || point.IsNull())
         return 0;
+    if (kind_ == Kind::ConformalConic)
+        return -QvLambertBLH2XY(point, cone_).convergence;
     // The projection is a chain of conformal maps; each one turns the meridian by the argument of its derivative.
     const double latitude = point.latitude * SecondsToRadians;
     const double longitude = (point.longitude - centralMeridian_) * SecondsToRadians;

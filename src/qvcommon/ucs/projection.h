@@ -1,9 +1,10 @@
-// Conformal projections of an ellipsoid onto the plane: Gauss-Krüger, and the quasi-stereographic projection that
-// bends it about a point. A projection is prepared once and serves any number of points from any thread.
+// Conformal projections of an ellipsoid onto the plane: Gauss-Krüger, the quasi-stereographic projection that bends it
+// about a point, and that onto a cone. A projection is prepared once and serves any number of points from any thread.
 #pragma once
 
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/ucs/ellipsoid.h"
+#include "qvcommon/ucs/lambert.h"
 
 #include <span>
 
@@ -19,6 +20,7 @@ public:
     // `origin` holds the plane coordinates of `centre`.
     static Projection QuasiStereographic(const Ellipsoid& ellipsoid, GeodeticPoint centre, double scale,
                                          CQvPoint2 origin);
+    static Projection ConformalConic(const LambertCone& cone);
 
     // Unset input gives unset results.
     CQvPoint2 Forward(GeodeticPoint point) const;
@@ -34,7 +36,8 @@ private:
     {
         None,
         GaussKrueger,
-        QuasiStereographic
+        QuasiStereographic,
+        ConformalConic
     };
     Projection(Kind kind, const Ellipsoid& ellipsoid, double centralMeridian, CQvPoint2 origin);
     template <Kind As>
@@ -50,6 +53,7 @@ private:
     double metres_ = 1;      // plane metres for one unit of the sphere
     double centreAlong_ = 0; // quasi-stereographic: the centre on the central meridian of the sphere
     double bend_ = 1;        // quasi-stereographic: twice the Gaussian radius of the centre, in units of the sphere
+    LambertCone cone_;
 };
 
 } // namespace qv

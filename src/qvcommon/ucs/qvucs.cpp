@@ -4,6 +4,7 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/gmround.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/polish.h"
 #include "qvcommon/text/texttable.h"
 #include "qvcommon/ucs/ucstexts.h"
 
@@ -84,8 +85,10 @@ qv::Projection MakeProjection(const UcsDefinition& definition)
     case MapProjectionType::Series:
         if (Is1965Zone(definition.emblemType))
             return qv::Projection::QuasiStereographic(definition.ellipsoid, centre, scale, origin);
-        // The Libyan system that takes this way counts its false northing southward.
+        // The Libyan systems, which take this way, count their false northing southward.
         origin.x = -origin.x;
+        if (qv::EqualNoCase(definition.name, "LUCS") && definition.ellipsoid == qv::Wgs84)
+            return qv::Projection::ConformalConic({definition.ellipsoid, centre, scale, origin});
         [[fallthrough]];
     case MapProjectionType::GaussKrueger:
         return qv::Projection::GaussKrueger(definition.ellipsoid, centre.longitude, scale, origin);
@@ -173,6 +176,24 @@ int CQvUcs::GetUcsZone() const
     if (!Is1965Zone(definition_.emblemType))
         return 0;
     return static_cast<int>(definition_.emblemType) - static_cast<int>(MapEmblemType::System1965Zone1) + 1;
+}
+
+qv::GeocentricPoint CQvUcs::GeocentricBLH2XYZ(const qv::GeodeticPosition& position) const
+{
+    if (position.point.IsNull() || !qv::IsSet(definition_.ellipsoid.semiMajorAxis))
+        return {};
+    qv::GeodeticPosition fromGreenwich = position;
+    fromGreenwich.point.longitude += definition_.primeMeridian * qv::RadiansToSeconds;
+    return qv::ToGeocentric(fromGreenwich, definition_.ellipsoid);
+}
+
+qv::GeodeticPosition CQvUcs::GeocentricXYZ2BLH(const qv::GeocentricPoint& point) const
+{
+    if (!qv::IsSet(point.x) || !qv::IsSet(definition_.ellipsoid.semiMajorAxis))
+        return {};
+    qv::GeodeticPosition position = qv::FromGeocentric(point, definition_.ellipsoid);
+    position.point.longitude -= definition_.primeMeridian * qv::RadiansToSeconds;
+    return position;
 }
 
 CQvUcs::Window CQvUcs::ProjectedExtent() const

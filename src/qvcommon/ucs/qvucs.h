@@ -6,6 +6,7 @@
 #include "qvcommon/base/qvpoint.h"
 #include "qvcommon/base/qvvector.h"
 #include "qvcommon/base/result.h"
+#include "qvcommon/ucs/geocentric.h"
 #include "qvcommon/ucs/projection.h"
 #include "qvcommon/ucs/ucsdefinition.h"
 
@@ -127,6 +128,9 @@ public:
     {
         projection_.Inverse(points, results);
     }
+    // From the centre of the earth. Longitudes are those of the system, which may count from a meridian of its own.
+    qv::GeocentricPoint GeocentricBLH2XYZ(const qv::GeodeticPosition& position) const;
+    qv::GeodeticPosition GeocentricXYZ2BLH(const qv::GeocentricPoint& point) const;
     // The angle from grid north to true north, grads.
     double Convergence(qv::GeodeticPoint point) const { return projection_.Convergence(point); }
 

@@ -234,8 +234,8 @@ TEST_F(NetworkComputation, FindsTrueCoordinatesInTheSystem1992)
         return ucs.GeodesicBLH2XYZ({52 * 3600 + north, 19 * 3600 + east});
     };
     const auto length = [&](const CQvPoint2& a, const CQvPoint2& b) {
-        const auto from = qv::ToGeocentric({ucs.GeodesicXYZ2BLH(a)}, ucs.GetEllipsoid());
-        const auto to = qv::ToGeocentric({ucs.GeodesicXYZ2BLH(b)}, ucs.GetEllipsoid());
+        const auto from = ucs.GeocentricBLH2XYZ({ucs.GeodesicXYZ2BLH(a)});
+        const auto to = ucs.GeocentricBLH2XYZ({ucs.GeodesicXYZ2BLH(b)});
         return std::hypot(to.x - from.x, to.y - from.y, to.z - from.z);
     };
     // About 3 km near the central meridian, where a kilometre is 70 cm shorter on the map.

@@ -72,6 +72,32 @@ TEST(Projection, AgreesWithTheReferenceAndComesBack)
     }
 }
 
+TEST(Projection, AWholeCountryOnACone)
+{
+    qv::UcsDefinition definition = qv::BuiltInSystems().back();
+    definition.name = "LUCS";
+    const CQvUcs ucs(definition);
+    const qv::LambertCone cone{qv::Wgs84, {30 * 3600, 18 * 3600}, 0.99931, {-1317822.5196, 2000000}};
+    const qv::LambertPlace origin = qv::QvLambertBLH2XY(cone.origin, cone);
+    EXPECT_NEAR(origin.point.x, 2000000, 0.001);
+    EXPECT_NEAR(origin.point.y, 2000000, 0.001);
+    EXPECT_NEAR(origin.scale, 0.99931, 1e-6);
+
+    const Reference reference("+proj=lcc +lat_1=30 +lat_0=30 +lon_0=18 +x_0=2000000 +y_0=2000000 +a=6378137 "
+                              "+rf=298.2572236 +k_0=" +
+                              qv::FormatGeneral(origin.scale, 17));
+    for (double latitude = 20; latitude <= 33; latitude += 1)
+        for (double longitude = 9; longitude <= 27; longitude += 1) {
+            const qv::GeodeticPoint point{latitude * 3600, longitude * 3600};
+            const CQvPoint2 found = ucs.GeodesicBLH2XYZ(point);
+            EXPECT_EQ(found, qv::QvLambertBLH2XY(point, cone).point);
+            EXPECT_LT(Distance(found, reference.Forward(point)), 0.001);
+            EXPECT_LT(Distance(found, ucs.GeodesicBLH2XYZ(ucs.GeodesicXYZ2BLH(found))),
+                      std::abs(found.y - origin.point.y) < 900'000 ? 0.03 : 0.05);
+            EXPECT_EQ(ucs.GeodesicXYZ2BLH(found), qv::QvLambertXY2BLH(found, cone));
+        }
+}
+
 TEST(Projection, HoldsFarOutsideItsZone)
 {
     // Points travel between zones that lie far apart.
@@ -99,12 +125,13 @@ TEST(Projection, HoldsFarOutsideItsZone)
 TEST(Projection, ConvergenceIsTheDirectionOfTheMeridian)
 {
     EXPECT_NEAR(System("2000_18").Convergence({52 * 3600, 19 * 3600}), -0.8756, 0.00005);
-    for (const char* name : {"2000_18", "1965_1", "1965_4", "1992"}) {
-        const CQvUcs ucs = System(name);
+    qv::UcsDefinition cone = qv::BuiltInSystems().back();
+    cone.name = "LUCS";
+    for (const CQvUcs& ucs : {System("2000_18"), System("1965_1"), System("1965_4"), System("1992"), CQvUcs(cone)}) {
         const qv::GeodeticPoint point{51 * 3600, 18.5 * 3600};
         const CQvPoint2 south = ucs.GeodesicBLH2XYZ({point.latitude - 1, point.longitude});
         const CQvPoint2 north = ucs.GeodesicBLH2XYZ({point.latitude + 1, point.longitude});
         const double grads = std::atan2(north.y - south.y, north.x - south.x) * 200 / std::numbers::pi;
-        EXPECT_NEAR(ucs.Convergence(point), grads, 1e-6) << name;
+        EXPECT_NEAR(ucs.Convergence(point), grads, 1e-6) << ucs.GetName();
     }
 }

@@ -99,6 +99,19 @@ TEST(Geocentric, AgreesWithTheReference)
     }
 }
 
+TEST(Geocentric, ASystemMayCountFromAMeridianOfItsOwn)
+{
+    qv::UcsDefinition definition = qv::BuiltInSystems().front();
+    const double ferro = -17.6666666667 * 3600;
+    definition.primeMeridian = ferro * qv::SecondsToRadians;
+    const CQvUcs ucs(definition);
+    const qv::GeodeticPosition position{{52 * 3600, 37 * 3600}, 100};
+    const qv::GeocentricPoint found = ucs.GeocentricBLH2XYZ(position);
+    EXPECT_NEAR(found.y / found.x, std::tan((37 * 3600 + ferro) * qv::SecondsToRadians), 1e-12);
+    EXPECT_NEAR(ucs.GeocentricXYZ2BLH(found).point.longitude, position.point.longitude, 1e-8);
+    EXPECT_FALSE(qv::IsSet(System("LOKALNY").GeocentricBLH2XYZ(position).x));
+}
+
 TEST(Geocentric, DatumChanges)
 {
     const qv::GeocentricPoint grs80 = qv::ToGeocentric({{52 * 3600, 19 * 3600}, 100}, qv::Grs80);
