@@ -1,7 +1,7 @@
 #include "qvcommon/base/qvdatetime.h"
 
-#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/numbers.h"
+#include "qvcommon/text/numbershape.h"
 #include "qvcommon/text/valuetests.h"
 
 #include <QDateTime>
@@ -39,11 +39,26 @@ std::uint32_t Nanoseconds(std::string_view decimals)
     return result;
 }
 
-std::string DateText(int first, int second, int third, int firstWidth, int thirdWidth)
+// Fills the places of a pattern as printf would, but never reads more numbers than there are.
+std::string DateText(std::string_view pattern, std::initializer_list<int> numbers)
 {
-    return qv::FormatPadded(first, firstWidth) + '-' + qv::FormatPadded(second, 2) + '-' +
-           qv::FormatPadded(third, thirdWidth);
+    std::string text;
+    const auto* number = numbers.begin();
+    for (std::size_t place; (place = pattern.find('%')) != std::string_view::npos;) {
+        text += pattern.substr(0, place);
+        pattern.remove_prefix(place + 1);
+        const std::size_t end = std::min(pattern.find_first_of("diu%"), pattern.size());
+        if (pattern.starts_with('%'))
+            text += '%';
+        else if (number != numbers.end())
+            text += qv::FormatPadded(*number++, LeadingInt(pattern));
+        pattern.remove_prefix(std::min(end + 1, pattern.size()));
+    }
+    return text.append(pattern);
 }
+
+constexpr std::string_view yearFirst = "%04hi-%02hi-%02hi";
+constexpr std::string_view dayFirst = "%02hi-%02hi-%04hi";
 
 } // namespace
 
@@ -133,7 +148,7 @@ std::string CQvDateTime::ToText() const
 {
     if (null_)
         return {};
-    const std::string date = DateText(year_, month_, day_, 4, 2);
+    const std::string date = DateText(yearFirst, {year_, month_, day_});
     return hour_ == 0 && minute_ == 0 && second_ == 0 ? date : date + ' ' + TimeText();
 }
 
@@ -141,7 +156,7 @@ std::string CQvDateTime::SQLStr() const
 {
     if (null_)
         return "NULL";
-    return "{ts'" + DateText(year_, month_, day_, 4, 2) + ' ' + TimeText() + '.' +
+    return "{ts'" + DateText(yearFirst, {year_, month_, day_}) + ' ' + TimeText() + '.' +
            qv::FormatPadded(fraction_ / 1'000'000, 3) + "'}";
 }
 
@@ -190,11 +205,12 @@ std::optional<std::chrono::seconds> operator-(const CQvDateTime& a, const CQvDat
     return a.ToSeconds() - b.ToSeconds();
 }
 
-std::string CQvDateTime::GetCurrentDate(FormatType type)
+std::string CQvDateTime::GetCurrentDate(FormatType type, std::string_view pattern)
 {
     const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
-    return type == FormatType::YearFirst ? DateText(now.year_, now.month_, now.day_, 4, 2)
-                                         : DateText(now.day_, now.month_, now.year_, 2, 4);
+    if (type == FormatType::DayFirst)
+        return DateText(pattern.empty() ? dayFirst : pattern, {now.day_, now.month_, now.year_});
+    return DateText(pattern.empty() ? yearFirst : pattern, {now.year_, now.month_, now.day_});
 }
 
 std::string CQvDateTime::GetTickCount()
@@ -205,5 +221,5 @@ std::string CQvDateTime::GetTickCount()
 std::string CQvDateTime::GetCurrentDateTime()
 {
     const CQvDateTime now = CQvDateTime().SetCurrentDateTime(); // once, so that midnight cannot fall between
-    return DateText(now.year_, now.month_, now.day_, 4, 2) + ' ' + now.TimeText();
+    return DateText(yearFirst, {now.year_, now.month_, now.day_}) + ' ' + now.TimeText();
 }

@@ -58,8 +58,9 @@ public:
     // Zero when one side has no value, nothing when one side is no real date.
     friend std::optional<std::chrono::seconds> operator-(const CQvDateTime& a, const CQvDateTime& b);
 
-    // The local date and time of the computer as texts.
-    static std::string GetCurrentDate(FormatType type = FormatType::YearFirst);
+    // The local date and time of the computer as texts. A pattern like "%02hi.%02hi.%04hi" takes the place of
+    // "2024-05-06" and "06-05-2024"; the numbers fill it in the order of the type.
+    static std::string GetCurrentDate(FormatType type = FormatType::YearFirst, std::string_view pattern = {});
     static std::string GetTickCount(); // the time of day, "13:45:30"
     static std::string GetCurrentDateTime();
 

@@ -8,27 +8,80 @@
 #include <algorithm>
 #include <charconv>
 #include <cstring>
+#include <limits>
 #include <zlib.h>
+
+namespace {
+
+constexpr std::string_view tailBytes = "\x4F\x56\x37";
+
+void AddMarker(CCRC32& sum, std::string_view marker, qv::ChecksumTail tail)
+{
+    sum.CalculateCRC32(marker);
+    if (tail == qv::ChecksumTail::Extra)
+        sum.CalculateCRC32(tailBytes);
+}
+
+std::string SumText(const CCRC32& sum, int radix)
+{
+    char digits[std::numeric_limits<std::uint32_t>::digits];
+    return {digits, std::to_chars(digits, std::end(digits), sum.StopCRC32(), radix).ptr};
+}
+
+std::string ReadRest(std::FILE* file)
+{
+    std::string rest;
+    char block[1 << 16];
+    while (const std::size_t count = std::fread(block, 1, sizeof block, file))
+        rest.append(block, count);
+    return rest;
+}
+
+} // namespace
 
 void CCRC32::CalculateCRC32(std::string_view bytes)
 {
     sum_ = static_cast<std::uint32_t>(crc32_z(sum_, reinterpret_cast<const Bytef*>(bytes.data()), bytes.size()));
 }
 
-namespace qv {
-
-namespace {
-
-constexpr std::string_view tailBytes = "\x4F\x56\x37";
-
-void AddMarker(CCRC32& sum, std::string_view marker, ChecksumTail tail)
+bool CCRC32::IntAddFileCRC32(std::FILE* file, const qv::ChecksumOptions& options, long offset)
 {
-    sum.CalculateCRC32(marker);
-    if (tail == ChecksumTail::Extra)
-        sum.CalculateCRC32(tailBytes);
+    if (std::fflush(file) != 0 || std::fseek(file, offset, SEEK_SET) != 0)
+        return false;
+    StartCRC32();
+    const std::string covered = ReadRest(file);
+    qv::LineReader lines(covered);
+    for (std::string_view line; lines.Next(line);)
+        CalculateCRC32(line);
+    AddMarker(*this, options.marker, options.tail);
+    const std::string line = std::string(options.marker) + SumText(*this, options.radix);
+    return std::ferror(file) == 0 && std::fseek(file, 0, SEEK_END) == 0 && std::fputs(line.c_str(), file) >= 0;
 }
 
-} // namespace
+bool CCRC32::AddFileCRC32(std::FILE* file, const qv::ChecksumOptions& options, long offset)
+{
+    return std::fputs("\n", file) >= 0 && IntAddFileCRC32(file, options, offset) && std::fputs("\n\n", file) >= 0 &&
+           std::fflush(file) == 0;
+}
+
+bool CCRC32::AddHtmlFileCRC32(std::FILE* file, const qv::ChecksumOptions& options, long offset)
+{
+    const bool isAdded = std::fputs("\n<!--\n", file) >= 0 && IntAddFileCRC32(file, options, offset);
+    return std::fputs("\n-->\n", file) >= 0 && std::fflush(file) == 0 && isAdded;
+}
+
+bool CCRC32::CheckFileCRC32(std::FILE* file, const qv::ChecksumOptions& options, int* lineCount)
+{
+    const long start = std::ftell(file);
+    qv::ChecksumReader reader(options);
+    reader.Add(ReadRest(file));
+    const bool isMatch = reader.Finish() == qv::ChecksumState::Match;
+    if (lineCount)
+        *lineCount += reader.LineCount();
+    return std::fseek(file, start, SEEK_SET) == 0 && isMatch;
+}
+
+namespace qv {
 
 ChecksummedFile::ChecksummedFile(std::filesystem::path target, Backup backup) : file_(std::move(target), backup) {}
 
@@ -69,10 +122,8 @@ CQvError ChecksummedFile::Commit(ChecksumPlace place, ChecksumTail tail)
     Write(html ? "\n<!--\n" : "\n");
     WritePending();
     AddMarker(sum_, ChecksumMarker, tail);
-    char digits[8];
-    const char* end = std::to_chars(digits, std::end(digits), sum_.StopCRC32(), 16).ptr;
     file_.Write(ChecksumMarker);
-    file_.Write(std::string_view(digits, end));
+    file_.Write(SumText(sum_, ChecksumOptions().radix));
     file_.Write(html ? "\r\n-->\r\n" : "\r\n\r\n");
     return file_.Commit().SetErrFileAndLine();
 }
@@ -118,6 +169,7 @@ void ChecksumReader::AddLines(std::string_view wholeLines)
             std::memcpy(end, line.data(), line.size());
             end += line.size();
         }
+        ++lineCount_;
     }
     sum_.CalculateCRC32({start, end});
 }

@@ -6,9 +6,30 @@
 
 #include <cstddef>
 #include <cstdint>
+#include <cstdio>
 #include <filesystem>
 #include <string>
 #include <string_view>
+
+namespace qv {
+
+inline constexpr std::string_view ChecksumMarker = "; Crc32Sum=";
+
+// Some files count three further bytes behind the marker.
+enum class ChecksumTail
+{
+    None,
+    Extra
+};
+
+struct ChecksumOptions
+{
+    std::string_view marker = ChecksumMarker;
+    ChecksumTail tail = ChecksumTail::None;
+    int radix = 16;
+};
+
+} // namespace qv
 
 // The running sum of ISO-HDLC and zlib.
 class CCRC32
@@ -18,13 +39,21 @@ public:
     void CalculateCRC32(std::string_view bytes);
     std::uint32_t StopCRC32() const { return sum_; }
 
+    // For files that a caller holds open for reading and writing: the last thing that he writes. The line covers what
+    // stands from `offset` on. False when it did not reach the file.
+    bool AddFileCRC32(std::FILE* file, const qv::ChecksumOptions& options = {}, long offset = 0);
+    // The same inside a comment of a page.
+    bool AddHtmlFileCRC32(std::FILE* file, const qv::ChecksumOptions& options = {}, long offset = 0);
+    // Reads from the present place, to which the file returns, and adds the lines that it read to `lineCount`.
+    static bool CheckFileCRC32(std::FILE* file, const qv::ChecksumOptions& options = {}, int* lineCount = nullptr);
+
 private:
+    bool IntAddFileCRC32(std::FILE* file, const qv::ChecksumOptions& options, long offset);
+
     std::uint32_t sum_ = 0;
 };
 
 namespace qv {
-
-inline constexpr std::string_view ChecksumMarker = "; Crc32Sum=";
 
 // What stands around the checksum line: empty lines, or a comment that browsers pass over.
 enum class ChecksumPlace
@@ -32,12 +61,6 @@ enum class ChecksumPlace
     Text,
     Html,
     Nowhere // the file gets no such line
-};
-// Some files count three further bytes behind the marker.
-enum class ChecksumTail
-{
-    None,
-    Extra
 };
 
 // Writes a text file and sums it on the way.
@@ -70,13 +93,6 @@ enum class ChecksumState
     Unreadable
 };
 
-struct ChecksumOptions
-{
-    std::string_view marker = ChecksumMarker;
-    ChecksumTail tail = ChecksumTail::None;
-    int radix = 16;
-};
-
 // A file may carry several checksum lines; each covers everything above it, and all must match.
 class ChecksumReader
 {
@@ -86,6 +102,8 @@ public:
     // Takes the file in pieces, cut anywhere.
     void Add(std::string_view piece);
     ChecksumState Finish();
+    // Up to the first line that does not match.
+    int LineCount() const { return lineCount_; }
 
 private:
     void AddLines(std::string_view wholeLines);
@@ -94,6 +112,7 @@ private:
     ChecksumOptions options_;
     CCRC32 sum_;
     ChecksumState state_ = ChecksumState::Missing;
+    int lineCount_ = 0;
     std::string unfinishedLine_;
     std::string withoutLineEnds_;
 };

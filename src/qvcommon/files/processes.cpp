@@ -7,6 +7,8 @@
 #include <QProcess>
 #include <QStandardPaths>
 
+#include <thread>
+
 namespace fs = std::filesystem;
 using namespace Qt::StringLiterals;
 
@@ -46,4 +48,17 @@ CQvError ExecuteCommand(const fs::path& program, const QStringList& arguments, Q
         return CQvError(qv::FilledText(3210, {FromQt(given), std::to_string(QProcess::FailedToStart)}))
             .SetErrFileAndLine();
     return {};
+}
+
+void WaitForHeadlessProcess(QProcess& process)
+{
+    constexpr int step = 15000; // milliseconds
+    while (process.state() != QProcess::NotRunning)
+        process.waitForFinished(step);
+}
+
+bool Delay(int milliseconds)
+{
+    std::this_thread::sleep_for(std::chrono::milliseconds(milliseconds));
+    return true;
 }

@@ -10,6 +10,8 @@
 #include <filesystem>
 #include <optional>
 
+class QProcess;
+
 enum class QvWait
 {
     UntilFinished,
@@ -21,6 +23,11 @@ enum class QvWait
 CQvError ExecuteCommand(const std::filesystem::path& program, const QStringList& arguments,
                         QvWait wait = QvWait::UntilFinished,
                         std::optional<std::chrono::milliseconds> limit = std::nullopt);
+
+// Until a program that was started without a window has ended.
+void WaitForHeadlessProcess(QProcess& process);
+// True when the whole time has passed.
+bool Delay(int milliseconds);
 
 // Whether this computer has a way to the internet at all. Nothing is sent.
 bool IsInternetAvailable();

@@ -44,6 +44,18 @@ TEST(QvDateTime, ReadsWhatTheTextHolds)
     EXPECT_TRUE(CQvDateTime(2024, 5, 6).SetDate("2024-05", CQvDateTime::FormatType::YearFirst).IsNull());
 }
 
+TEST(QvDateTime, TodayInAFormOfTheCallersOwn)
+{
+    const CQvDateTime now = CQvDateTime().SetCurrentDateTime();
+    const std::string day = std::to_string(now.GetDay()), year = std::to_string(now.GetYear());
+    const auto today = [](std::string_view pattern) {
+        return CQvDateTime::GetCurrentDate(CQvDateTime::FormatType::DayFirst, pattern);
+    };
+    EXPECT_EQ(today("%hi/100%% of %02hi, %06hi; %i"),
+              day + "/100% of " + CQvDateTime::GetCurrentDate().substr(5, 2) + ", 00" + year + "; ");
+    EXPECT_EQ(today(""), today("%02hi-%02hi-%04hi"));
+}
+
 TEST(QvDateTime, NothingComparesWithNoValue)
 {
     const CQvDateTime none, day(2024, 5, 6);

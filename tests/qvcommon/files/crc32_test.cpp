@@ -4,6 +4,8 @@
 #include "scratch.h"
 
 #include <algorithm>
+#include <memory>
+#include <tuple>
 #include <zlib.h>
 
 using namespace qv;
@@ -69,6 +71,32 @@ TEST_F(ChecksumTest, TheTailCounts)
         for (const ChecksumTail expected : {ChecksumTail::None, ChecksumTail::Extra})
             EXPECT_EQ(CheckTextChecksum(Sealed("abc\n", ChecksumPlace::Text, written), {.tail = expected}),
                       written == expected ? ChecksumState::Match : ChecksumState::Mismatch);
+}
+
+TEST_F(ChecksumTest, FilesThatStayOpenGetALineOfTheCallersOwn)
+{
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(Path("open.txt").c_str(), "w+"), std::fclose);
+    std::fputs("head\nabc\n", file.get());
+    const ChecksumOptions own{.marker = "# sum "};
+    const long behindHead = 5;
+    EXPECT_TRUE(CCRC32().AddFileCRC32(file.get(), own, behindHead));
+    const std::string covered = "abc# sum ";
+    char line[32];
+    std::snprintf(line, sizeof line, "\n# sum %lx\n\n",
+                  crc32_z(0, reinterpret_cast<const Bytef*>(covered.data()), covered.size()));
+    EXPECT_EQ(ContentOf(Path("open.txt")), "head\nabc\n" + std::string(line));
+
+    EXPECT_TRUE(CCRC32().AddHtmlFileCRC32(file.get()));
+    EXPECT_EQ(CheckFileChecksum(Path("open.txt")), ChecksumState::Match);
+    for (const auto& [options, start, isMatch, lines] :
+         {std::tuple(own, behindHead, true, 8), std::tuple(own, 0L, false, 4),
+          std::tuple(ChecksumOptions(), 0L, true, 9)}) {
+        int count = 0;
+        std::fseek(file.get(), start, SEEK_SET);
+        EXPECT_EQ(CCRC32::CheckFileCRC32(file.get(), options, &count), isMatch);
+        EXPECT_EQ(count, lines);
+        EXPECT_EQ(std::ftell(file.get()), start);
+    }
 }
 
 TEST_F(ChecksumTest, LaterLinesCoverEarlierOnes)

@@ -4,6 +4,8 @@
 #include "qvcommon/text/codepage.h"
 #include "scratch.h"
 
+#include <QProcess>
+
 #include <gmock/gmock.h>
 
 namespace fs = std::filesystem;
@@ -46,6 +48,15 @@ TEST_F(ProcessesTest, FailuresAreTold)
     EXPECT_TRUE(ExecuteCommand(Path("none"), {}, QvWait::No).IsError());
     PutProgram("slow", "exec sleep 100");
     EXPECT_TRUE(ExecuteCommand("slow", {}, QvWait::UntilFinished, std::chrono::milliseconds(50)).IsError());
+}
+
+TEST_F(ProcessesTest, AProgramWithoutAWindowIsWaitedFor)
+{
+    QProcess process;
+    process.start(u"sh"_s, {u"-c"_s, u"sleep 0.1; exit 5"_s});
+    EXPECT_TRUE(Delay(1));
+    WaitForHeadlessProcess(process);
+    EXPECT_EQ(process.exitCode(), 5);
 }
 
 TEST_F(ProcessesTest, AnOldPdfNeverPassesForTheNewOne)
