@@ -5,6 +5,7 @@
 #include "core/checks/objectanalysis.h"
 #include "core/database/geometry.h"
 #include "core/database/objectset.h"
+#include "core/settlement/settledlines.h"
 #include "qvcommon/geometry/arclines.h"
 #include "qvcommon/text/codepage.h"
 
@@ -35,8 +36,8 @@ constexpr KindRow rows[] = {
 QvPoints3 OutlineOf(const CGDatabase& database, const MapObject& object)
 {
     const PartsView parts = object.Parts();
-    return VerticesToPolyline(database, parts.visible.empty() ? parts.primary : parts.visible, ObjectKind::Area,
-                              qv::MeasuringArcStep);
+    return VerticesToPolyline(database, parts.visible.empty() ? parts.primary : parts.visible, object.Kind(),
+                              qv::MeasuringArcStep, EdgeMode::Axis);
 }
 
 bool IsFaulty(const CGDatabase& database, const MapObject& object)
@@ -81,24 +82,29 @@ qv::ClassifyingCodes qv::GetClassifyingCodes(const CGCodeRegister& codes, Settle
 }
 
 qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<const OBJHANDLE> parcels,
-                                         const std::vector<ClassifyingCode>& codes, int unit)
+                                         const std::vector<ClassifyingCode>& codes, int unit,
+                                         std::span<const OBJHANDLE> given)
 {
     SettlementInput input;
     qv::ObjectSet known;
     CQvRect around;
     for (const OBJHANDLE handle : parcels) {
         const MapObject* object = database.GetLiveObject(handle);
-        if (!object || handle.Kind() != ObjectKind::Area || !known.Insert(handle))
+        const ObjectKind kind = handle.Kind();
+        const bool isTaken = input.parcels.empty() ? kind == ObjectKind::Line || kind == ObjectKind::Area
+                                                   : kind == input.parcels.front().object.Kind();
+        if (!object || !isTaken || !known.Insert(handle))
             continue;
         if (IsFaulty(database, *object)) {
             input.faulty.push_back(handle);
             continue;
         }
-        const Measure area = GetObjectArea(database, *object);
+        const Measure size =
+            kind == ObjectKind::Line ? GetObjectLength(database, *object) : GetObjectArea(database, *object);
         input.parcels.push_back({handle, object->code->name, database.GetObjectName(*object),
                                  std::string(object->ValueOf(SystemField::Number)), OutlineOf(database, *object),
-                                 ValueFromBaseUnit(unit, area.value),
-                                 ValueFromBaseUnit(unit, area.value - area.correction)});
+                                 ValueFromBaseUnit(unit, size.value),
+                                 ValueFromBaseUnit(unit, size.value - size.correction)});
         around.Include(database.GetExtent(*object));
     }
     if (input.parcels.empty())
@@ -106,10 +112,13 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
     const std::vector<OBJHANDLE> near = database.FindInExtent(around, OBJSEL::Areas);
     for (std::size_t layer = 0; layer < codes.size(); ++layer) {
         const bool areFormer = codes[layer].code->name == parcelCode;
-        for (const OBJHANDLE handle : areFormer ? FormerParcels(database, *codes[layer].code, around) : near) {
+        std::vector<OBJHANDLE> classifying = areFormer ? FormerParcels(database, *codes[layer].code, around) : near;
+        classifying.insert(classifying.end(), given.begin(), given.end());
+        qv::ObjectSet used;
+        for (const OBJHANDLE handle : classifying) {
             const MapObject& present = *database.GetObjectByHandle(handle);
             const MapObject& object = areFormer ? VersionBefore(database, present) : present;
-            if (object.code != codes[layer].code)
+            if (object.code != codes[layer].code || !used.Insert(handle))
                 continue;
             if (IsFaulty(database, object)) {
                 input.faulty.push_back(handle);
@@ -119,7 +128,10 @@ qv::SettlementInput qv::GatherSettlement(const CGDatabase& database, std::span<c
             if (key.IsError() && input.withoutKey++ == 0)
                 input.keyError = key.error;
             input.classified.push_back({handle, key.IsError() || key.value.empty() ? " " : std::move(key.value),
-                                        std::string(object.ValueOf(SystemField::Number)), OutlineOf(database, object),
+                                        std::string(object.ValueOf(SystemField::Number)),
+                                        object.Kind() == ObjectKind::Line
+                                            ? LineToThinPolygon(OutlineOf(database, object))
+                                            : OutlineOf(database, object),
                                         layer});
         }
     }

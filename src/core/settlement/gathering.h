@@ -35,9 +35,12 @@ struct SettlementInput
     std::size_t withoutKey = 0;    // contours whose description failed
     CQvError keyError;             // the first of these
 };
-// Former parcels count as they were before they were edited here.
+// Former parcels count as they were before they were edited here. When the first of the parcels is a line, lines are
+// settled, else areas; what is of the other kind is left out. Objects that are `given`
+// classify, too, when they have one of the codes.
 SettlementInput GatherSettlement(const CGDatabase& database, std::span<const OBJHANDLE> parcels,
-                                 const std::vector<ClassifyingCode>& codes, int unit);
+                                 const std::vector<ClassifyingCode>& codes, int unit,
+                                 std::span<const OBJHANDLE> given = {});
 
 // As the centre has it, or the object itself when it has no such version.
 const MapObject& VersionBefore(const CGDatabase& database, const MapObject& object);

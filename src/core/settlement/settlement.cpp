@@ -1,7 +1,9 @@
 #include "core/settlement/settlement.h"
 
 #include "core/database/spatialgrid.h"
+#include "core/settlement/settledlines.h"
 #include "qvcommon/base/parallel.h"
+#include "qvcommon/geometry/vectors.h"
 #include "qvcommon/text/gmround.h"
 #include "qvcommon/text/polish.h"
 
@@ -21,6 +23,11 @@ struct Piece
     bool isCovered = false;
 };
 
+bool IsLine(const qv::ParcelToSettle& parcel)
+{
+    return parcel.object.Kind() == ObjectKind::Line;
+}
+
 PO_POLYGON Shifted(std::span<const CQvPoint3> outline, const CQvPoint2& origin)
 {
     PO_POLYGON polygon;
@@ -35,12 +42,21 @@ PO_POLYGON Shifted(std::span<const CQvPoint3> outline, const CQvPoint2& origin)
     return polygon;
 }
 
-PO_POLYGON MovedBack(PO_POLYGON polygon, const CQvPoint2& origin)
+PO_POLYGON Moved(PO_POLYGON polygon, const CQvPoint2& by)
 {
     for (PO_VERTEX_LIST& contour : polygon)
         for (CQvPoint2& vertex : contour.vertices)
-            vertex = {vertex.x + origin.x, vertex.y + origin.y};
+            vertex = {vertex.x + by.x, vertex.y + by.y};
     return polygon;
+}
+
+double LengthOf(const PO_POLYGON& lines)
+{
+    double length = 0;
+    for (const PO_VERTEX_LIST& line : lines)
+        for (std::size_t i = 1; i < line.vertices.size(); ++i)
+            length += GMVectLen(line.vertices[i - 1], line.vertices[i]);
+    return length;
 }
 
 double AreaOf(const PO_POLYGON& polygon)
@@ -167,7 +183,7 @@ std::vector<Piece> CutByLayer(std::vector<Piece> pieces, std::span<const std::si
     return covered;
 }
 
-std::vector<Piece> Cut(const qv::ParcelToSettle& parcel, const ClassifiedMap& map, const CQvPoint2& origin)
+std::vector<Piece> SplitObject(const qv::ParcelToSettle& parcel, const ClassifiedMap& map, const CQvPoint2& origin)
 {
     constexpr double margin = 1; // metres, so that the border of the box meets no parcel
     const CQvRect extent = ExtentOf(parcel.outline);
@@ -185,12 +201,29 @@ std::vector<Piece> Cut(const qv::ParcelToSettle& parcel, const ClassifiedMap& ma
     return pieces;
 }
 
+// What no area covers is no part of a settled line, and every layer cuts the whole line.
+std::vector<Piece> SplitLineObject(const qv::ParcelToSettle& line, const ClassifiedMap& map, const CQvPoint2& origin)
+{
+    std::vector<Piece> pieces;
+    for (const std::size_t i : map.Near(ExtentOf(line.outline)))
+        for (QvPoints2& part : ClipPolylineByPolygon(map[i].outline, line.outline)) {
+            Piece piece;
+            piece.part.object = map[i].object;
+            piece.part.key = map[i].key;
+            piece.part.number = map[i].number;
+            piece.polygon = Moved({{std::move(part)}}, {-origin.x, -origin.y});
+            pieces.push_back(std::move(piece));
+        }
+    return pieces;
+}
+
 void ComputeAreas(std::vector<Piece>& pieces, const qv::ParcelToSettle& parcel, const qv::SettlementRules& rules)
 {
     // Every part bears its share of the correction.
     const double share = rules.isCorrected && parcel.planeArea > 0 ? parcel.correctedArea / parcel.planeArea : 1;
     for (Piece& piece : pieces) {
-        piece.part.computedArea = AreaOf(piece.polygon) * rules.unit * share;
+        const double size = IsLine(parcel) ? LengthOf(piece.polygon) : AreaOf(piece.polygon);
+        piece.part.computedArea = size * rules.unit * share;
         piece.part.area = GMRound(piece.part.computedArea, -rules.decimals);
     }
 }
@@ -235,7 +268,7 @@ void Distribute(qv::SettledParcel& settled, const qv::SettlementRules& rules)
         settled.pieces[i].area = rounded.parts[i];
 }
 
-void SumByKey(qv::SettledParcel& settled, const CQvPoint2& origin, std::vector<Piece>& pieces)
+void SumByKey(qv::SettledParcel& settled, const CQvPoint2& origin, const std::vector<Piece>& pieces, bool areLines)
 {
     std::vector<std::size_t> order(settled.pieces.size());
     for (std::size_t i = 0; i < order.size(); ++i)
@@ -254,8 +287,11 @@ void SumByKey(qv::SettledParcel& settled, const CQvPoint2& origin, std::vector<P
             continue;
         }
         ParcelPart& sum = settled.summed.back();
-        joined = POPolygonClip(QvPoOp::Union, joined, pieces[i].polygon);
-        sum.polygon = MovedBack(joined, origin);
+        if (areLines)
+            joined.insert(joined.end(), pieces[i].polygon.begin(), pieces[i].polygon.end());
+        else
+            joined = POPolygonClip(QvPoOp::Union, joined, pieces[i].polygon);
+        sum.polygon = Moved(joined, origin);
         sum.area += part.area;
         sum.computedArea += part.computedArea;
     }
@@ -265,18 +301,19 @@ qv::SettledParcel Settle(qv::ParcelToSettle parcel, const ClassifiedMap& map, co
 {
     qv::SettledParcel settled;
     settled.area = GMRound(rules.isCorrected ? parcel.correctedArea : parcel.planeArea, -rules.decimals);
-    if (parcel.outline.size() > 2) {
+    const bool isLine = IsLine(parcel);
+    if (parcel.outline.size() > (isLine ? 1 : 2)) {
         const CQvPoint2 origin = parcel.outline.front();
         const double smallest = std::pow(10, -rules.decimals);
-        std::vector<Piece> pieces = Cut(parcel, map, origin);
+        std::vector<Piece> pieces = isLine ? SplitLineObject(parcel, map, origin) : SplitObject(parcel, map, origin);
         ComputeAreas(pieces, parcel, rules);
         FoldSmallParts(pieces, smallest, rules.decimals);
         for (const Piece& piece : pieces) {
             settled.pieces.push_back(piece.part);
-            settled.pieces.back().polygon = MovedBack(piece.polygon, origin);
+            settled.pieces.back().polygon = Moved(piece.polygon, origin);
         }
         Distribute(settled, rules);
-        SumByKey(settled, origin, pieces);
+        SumByKey(settled, origin, pieces, isLine);
         const auto isNothing = [&](const ParcelPart& part) { return part.area < smallest / 2; };
         std::erase_if(settled.pieces, isNothing);
         std::erase_if(settled.summed, isNothing);

@@ -1,5 +1,5 @@
 // Settles areas against each other: which land uses or classes lie in every parcel, and how much of each. The parts of
-// a parcel are rounded so that they add up to its rounded area.
+// a parcel are rounded so that they add up to its rounded area. Lines are settled in the same way by their lengths.
 #pragma once
 
 #include "core/database/objecttypes.h"
@@ -26,7 +26,7 @@ struct ClassifiedArea
 
 struct ParcelToSettle
 {
-    OBJHANDLE object;
+    OBJHANDLE object; // the areas of a line are lengths
     std::string code, name, number;
     QvPoints3 outline;        // without arcs
     double planeArea = 0;     // in the chosen unit

@@ -71,12 +71,12 @@ double GMPolyIntLen(std::span<const CQvPoint3> area, std::span<const CQvPoint3> 
     return length;
 }
 
-double GMPolyIntLen1Seg(std::span<const CQvPoint3> area, const CQvPoint2& p1, const CQvPoint2& p2)
+std::vector<qv::Stretch> qv::StretchesInArea(Vertices area, const CQvPoint2& p1, const CQvPoint2& p2)
 {
     // Cuts are kept as distances from p1: sorted by coordinates, rounding could exchange two of them on a line that
     // runs along an axis.
     std::vector<double> cuts{0, GMVectLen(p1, p2)};
-    qv::VisitEdges(area, [&](const CQvPoint2& from, const CQvPoint2& to) {
+    VisitEdges(area, [&](const CQvPoint2& from, const CQvPoint2& to) {
         const GMIntersection cut = GMInters(from, to, p1, p2, GMLineMode::Segments);
         if (cut.meeting != GMMeeting::None && cut.meeting != GMMeeting::OneLine)
             cuts.push_back(std::min(GMVectLen(p1, cut.point), cuts[1]));
@@ -84,14 +84,21 @@ double GMPolyIntLen1Seg(std::span<const CQvPoint3> area, const CQvPoint2& p1, co
     });
     const double whole = cuts[1];
     std::sort(cuts.begin(), cuts.end());
-    double length = 0;
+    std::vector<Stretch> stretches;
     for (std::size_t i = 1; i < cuts.size(); ++i) {
-        const double piece = cuts[i] - cuts[i - 1];
         const double share = (cuts[i] + cuts[i - 1]) / 2 / whole;
         const CQvPoint2 middle{p1.x + share * (p2.x - p1.x), p1.y + share * (p2.y - p1.y)};
-        if (piece > 0 && GMInPoly(area, middle, qv::SamePlace) != GMPosition::Outside)
-            length += piece;
+        if (cuts[i] > cuts[i - 1] && GMInPoly(area, middle, SamePlace) != GMPosition::Outside)
+            stretches.push_back({cuts[i - 1], cuts[i]});
     }
+    return stretches;
+}
+
+double GMPolyIntLen1Seg(std::span<const CQvPoint3> area, const CQvPoint2& p1, const CQvPoint2& p2)
+{
+    double length = 0;
+    for (const qv::Stretch& stretch : qv::StretchesInArea(area, p1, p2))
+        length += stretch.to - stretch.from;
     return length;
 }
 

@@ -6,6 +6,7 @@
 
 #include <cstddef>
 #include <span>
+#include <vector>
 
 // Of one contour when `start` is its first vertex (`count` -1: up to the next contour), or of the whole area with its
 // holes taken off.
@@ -32,6 +33,14 @@ double GMGetPntsHOnFace(std::span<const CQvPoint3, 3> triangle, const CQvPoint2&
 double GMTriangleInSpaceArea(std::span<const CQvPoint3, 3> triangle);
 
 namespace qv {
+
+// Where the segment p1-p2 lies in the area or on its boundary: distances from p1, in order.
+struct Stretch
+{
+    double from;
+    double to;
+};
+std::vector<Stretch> StretchesInArea(std::span<const CQvPoint3> area, const CQvPoint2& p1, const CQvPoint2& p2);
 
 // The common area of two single contours, whatever their flags. A contour that winds twice around a place counts it
 // as often, so a figure of eight differs from its own area.

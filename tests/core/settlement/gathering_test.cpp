@@ -110,3 +110,27 @@ TEST_F(Gathering, LeavesOutTheHolesOfContours)
     ASSERT_EQ(settled->front().summed.size(), 1U);
     EXPECT_EQ(settled->front().summed[0].area, 2500 - 400);
 }
+
+TEST_F(Gathering, AChosenLineIsSettledByItsLength)
+{
+    const auto line = [&](std::initializer_list<double> places) {
+        std::vector<VERTSTC> vertices;
+        for (const double y : places)
+            vertices.push_back({AddCorner(5700000, 6500000 + y).Index()});
+        return vertices;
+    };
+    const OBJHANDLE pipe = Add("GULKSP", line({0, 100})), besidePipe = Add("GULKSP", line({70, 130}));
+    const OBJHANDLE parcel = Add("GESDZI", Corners(-10, 0, 10, 40), "PL.1");
+    const std::vector<qv::ClassifyingCode> classes = {{codes->GetCodeByName("GESDZI"), CQvDescriptionFormat("'P'")},
+                                                      {codes->GetCodeByName("GULKSP"), CQvDescriptionFormat("'L'")}};
+    input = GatherSettlement(database, std::vector{pipe, parcel}, classes, 4, std::vector{besidePipe});
+    ASSERT_EQ(input.parcels.size(), 1U);
+    EXPECT_NEAR(input.parcels[0].planeArea, 100, 1e-6);
+    const auto settled = SettleAreas(input.parcels, input.classified, {0, 1, false, QvRoundErrType::BySize});
+    ASSERT_TRUE(settled);
+    ASSERT_EQ(settled->front().pieces.size(), 2U);
+    EXPECT_EQ(settled->front().pieces[0].key, "P");
+    EXPECT_EQ(settled->front().pieces[0].area, 40);
+    EXPECT_EQ(settled->front().pieces[1].key, "L");
+    EXPECT_EQ(settled->front().pieces[1].area, 30);
+}

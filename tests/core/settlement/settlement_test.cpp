@@ -1,4 +1,5 @@
 // The parts of a parcel add up to the parcel, to the last digit that is shown.
+#include "core/settlement/settledlines.h"
 #include "core/settlement/settlement.h"
 #include "qvcommon/geometry/measures.h"
 
@@ -156,4 +157,27 @@ TEST(Settlement, LosesNoGroundInRandomParcels)
         EXPECT_NEAR(summed, rounded, 1e-6);
         EXPECT_LE(parcel.summed.size(), 2U);
     }
+}
+
+TEST(Settlement, LinesAreCutIntoLengths)
+{
+    // Goes through a hollow area, whose edges come in no order that the line would know, and through another one.
+    QvPoints3 ring = Box(10, 0, 20, 10);
+    QvPoints3 hole = Box(13, 2, 16, 8);
+    hole.front().flags = VertexFlag::Hole;
+    ring.insert(ring.end(), hole.begin(), hole.end());
+    const std::vector<qv::ClassifiedArea> land = {{{}, "ring", "1", ring, 0}, {{}, "B", "2", Box(25, 0, 50, 10), 0}};
+    qv::ParcelToSettle pipe = Parcel({{0, 5}, {30, 5}, {30, 25}});
+    pipe.object = OBJHANDLE(ObjectKind::Line, 1);
+    pipe.planeArea = pipe.correctedArea = 50;
+    const auto settled = SettleAreas({pipe}, land, {2, 1, false, QvRoundErrType::BySize});
+    ASSERT_TRUE(settled);
+    EXPECT_THAT(PartsOf(settled->front().pieces), ElementsAre(Pair("ring", 3), Pair("ring", 4), Pair("B", 10)));
+    EXPECT_THAT(PartsOf(settled->front().summed), ElementsAre(Pair("B", 10), Pair("ring", 7)));
+    EXPECT_THAT(settled->front().summed[0].polygon, ElementsAre(PO_VERTEX_LIST{{{25, 5}, {30, 5}, {30, 10}}}));
+    EXPECT_EQ(settled->front().summed[1].polygon.size(), 2U);
+
+    const QvPoints3 thin = LineToThinPolygon(pipe.outline);
+    EXPECT_EQ(thin.size(), 6U);
+    EXPECT_NEAR(GMPolyArea(thin), 50 * 0.00005, 1e-8);
 }
