@@ -191,6 +191,9 @@ bool HoldsDataHandedIn(const CGDatabase& database, const MapObject& current, con
 bool IsDrawingAccepted(const CGDatabase& database, const MapObject& current, const MapObject* original,
                        const MapObject& handedIn, const MapObject& received)
 {
+    // He has worked on and handed that in, too, and the centre may send the first stage only now.
+    if (current.flags.Has(ObjectFlag::Accepted) && qv::IsUnanswered(current.flags))
+        return qv::HoldsDrawingOf(received, handedIn, original ? *original : MapObject());
     if (!original || current.flags.Has(ObjectFlag::Accepted) || !current.flags.HasAny(qv::AnyExportedChange))
         return true;
     return !IsRejected(database.GetJob()) && !qv::HasSameDrawing(*original, handedIn) &&
@@ -206,7 +209,10 @@ MapObject FindCommonDrawing(const CGDatabase& database, const MapObject& current
         return original ? qv::WithFirstPlaces(*original, received, current) : MapObject();
     MapObject handedIn = qv::WithDrawingHandedIn(database, current);
     const bool isAccepted = IsDrawingAccepted(database, current, original, handedIn, received);
-    return qv::WithFirstPlaces(isAccepted ? std::move(handedIn) : *original, received, current);
+    return qv::WithFirstPlaces(isAccepted ? std::move(handedIn)
+                               : original ? *original
+                                          : MapObject(),
+                               received, current);
 }
 
 // Gives whether he has to choose.

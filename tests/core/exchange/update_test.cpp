@@ -914,21 +914,27 @@ TEST_F(UpdateImport, BringsTheFirstStageWhileTheSecondOneIsOut)
     Set(drawn, "_identifier", "PL.N");
     drawn.flags |= ObjectFlag::Entered;
     ASSERT_TRUE(database.AddObject(std::move(drawn)));
-    for (const char* number : {"50", "91"}) {
+    const std::array labels = {LabelAt(database, {5700910, 6500000}), LabelAt(database, {5700920, 6500000})};
+    for (const int stage : {0, 1}) {
         MapObject changed = *Find("PL.N");
-        Set(changed, "_number", number);
+        Set(changed, "_number", stage == 0 ? "50" : "91");
         ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
-        if (Find("PL.N")->flags.HasAny(qv::AnyExportedChange))
+        if (stage == 1)
             database.AcceptExported(); // the answer to the first one
+        ASSERT_FALSE(database.CommitPlacements(Find("PL.N")->handle, {labels[stage]}, {}).IsError());
         MarkAfter(database, Find("PL.N")->handle, qv::StageEvent::HandedIn);
     }
     AddFromCentre(centre, "N", "2", 5700900);
     MapObject first = *centre.FindByIdentifier("PL.N");
     Set(first, "_number", "50");
     ASSERT_FALSE(centre.CommitObjectChange(std::move(first)).IsError());
+    ASSERT_FALSE(
+        centre.CommitPlacements(centre.FindByIdentifier("PL.N")->handle, {LabelAt(centre, labels[0].position)}, {})
+            .IsError());
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
     EXPECT_EQ(Find("PL.N")->ValueOf("_number"), "91");
+    EXPECT_EQ(Find("PL.N")->Parts().descriptionPlacements[0].position, labels[1].position);
     EXPECT_TRUE(Find("PL.N")->flags.HasAny(qv::MarksOfPackage(true))) << "where the second one is rejected";
 }
 
