@@ -34,11 +34,11 @@ protected:
         qv::Answer Ask(std::string_view question, qv::Choices, qv::Answer defaultAnswer) override
         {
             asked = question;
-            return defaultAnswer;
+            return agrees ? qv::Answer::Yes : defaultAnswer;
         }
         std::string told, asked, turns;
         int merges = 0;
-        bool givesUp = false;
+        bool givesUp = false, agrees = false;
         bool keepsOwn = false;
     };
 
@@ -665,6 +665,38 @@ TEST_F(UpdateImport, AColleaguesOlderCopyTakesNoTransformedPointBack)
     EXPECT_EQ(database.GetLiveObject(own)->position.x, 5700300.35);
     for (const char* name : {"A", "B", "C"})
         EXPECT_EQ(Find((std::string("PL.") + name).c_str())->position.x, 5700000.35 + name[0]) << name;
+}
+
+TEST_F(UpdateImport, AColleaguesOlderMapBringsNothingBackThatTheCentreHasDeleted)
+{
+    MapObject drawn(*codes->GetCodeByName("GEPADR"), {5700900, 6500000});
+    Set(drawn, "_identifier", "PL.N");
+    drawn.flags |= ObjectFlag::Entered;
+    const OBJHANDLE own = database.AddObject(std::move(drawn));
+    {
+        const CGDatabase::Transaction ofColleague(database);
+        ASSERT_FALSE(database.MovePoint(Find("PL.A")->handle, {5700111, 6500000}).IsError());
+        ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    }
+    ASSERT_FALSE(database.EraseObject(own).IsError());
+    WriteUpdate("I=PL.A\nI=PL.B");
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    ASSERT_FALSE(Find("PL.A") || Find("PL.B"));
+
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_FALSE(Find("PL.A") || Find("PL.B"));
+    EXPECT_TRUE(Find("PL.N")); // the centre never had it
+    std::string log;
+    ASSERT_FALSE(qv::ReadWholeFile(report.value.log, log).IsError());
+    EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), testing::Not(HasSubstr("(PL.B)"))));
+
+    // Another delivery has its own objects, and ends the updates.
+    database.EditJob([](JobData& job) { job.materialCode = 8; });
+    user.agrees = true;
+    ASSERT_FALSE(qv::ImportFile(database, folder / "colleague.pqv", user).IsError()) << user.told;
+    EXPECT_TRUE(Find("PL.A") && Find("PL.B"));
+    EXPECT_TRUE(database.GetJob().serviceAddress.empty());
 }
 
 TEST_F(UpdateImport, WhatTheSurveyorTookBackStaysSoWhereAColleagueGoesOnWithIt)
