@@ -371,10 +371,7 @@ namespace {
 class MethodInput : public Computing
 {
 protected:
-    MethodInput() : a(Add(origin, "A", "GUPGZA")), b(Add({origin.x, origin.y + 100}, "B", "GUPGZA"))
-    {
-        program.Document().Register().AddRecentCode(*program.Document().Register().GetCodeByName("GUPGZA"));
-    }
+    MethodInput() : a(Add(origin, "A", "GUPGZA")), b(Add({origin.x, origin.y + 100}, "B", "GUPGZA")) {}
 
     void PickLine(QWidget& window, OBJHANDLE from, OBJHANDLE to)
     {

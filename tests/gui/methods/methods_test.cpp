@@ -390,6 +390,24 @@ TEST_F(Methods, CrossTypedLinesAndLetTheUserChooseAmongPointsOfOneNumber)
     EXPECT_EQ(program.Running().Running(), 0); // the window closes after the last point
 }
 
+TEST_F(Methods, PickedLinesComeBeforeTheOneThatIsBeingTyped)
+{
+    auto* window = Open(Command::LineIntersection, "lineIntersection");
+    PickLine(*window);
+    auto* lines = window->findChild<CQvListCtrlEx*>(u"lines"_s);
+    lines->StartEditCtrl(0, 2, CellType::Real);
+    auto* editor = lines->findChild<QLineEdit*>();
+    editor->setText(u"5704990"_s);
+    QTest::keyClick(editor, Qt::Key_Return);
+    Press(*window, "pickLines");
+    Click(start);
+    Click(end);
+    QTest::keyClick(&program.View(), Qt::Key_Escape);
+    ASSERT_EQ(lines->GetRowCount(), 2);
+    EXPECT_EQ(lines->GetDisplayInfo(0, 2).text, "5705000.00");
+    EXPECT_EQ(lines->GetDisplayInfo(1, 2).text, "5704990.00");
+}
+
 TEST_F(Methods, ProposeTheMeasureThatFitsThePartOfAPoint)
 {
     CQvOppositePoint point;

@@ -170,6 +170,13 @@ TEST_F(Coordinates, WaitForOtherCommandsBeforeAllChange)
     window.accept();
     EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("uruchomione polecenia"));
     EXPECT_EQ(Places().front(), before);
+    auto& heights = Open<CCoordinateTrans>(); // moves nothing
+    auto* method = heights.findChild<QComboBox*>(u"method"_s);
+    method->setCurrentIndex(method->findText(u"Przeliczenie H"_s));
+    heights.findChild<QLineEdit*>(u"heightShift"_s)->setText(u"0.17"_s);
+    Press(heights, "wholeJob");
+    heights.accept();
+    EXPECT_FALSE(heights.isVisible());
     other.reset();
     window.accept();
     EXPECT_NEAR(Places().front().x, before.x + 1, 1e-6);
@@ -495,4 +502,31 @@ TEST_F(Coordinates, FramesOfTheMapLieAroundWhatCanBeSeen)
     EXPECT_GT(frames(), before);
     ASSERT_FALSE(program.Database().RemoveObject(point).IsError());
     EXPECT_EQ(frames(), before);
+}
+
+TEST_F(Coordinates, TheMarkedWorkAreaStaysOnTheMap)
+{
+    CGDatabase& database = program.Database();
+    JobData job = database.GetJob();
+    job.jobIdentifier = "GK.7.2027";
+    database.SetJob(std::move(job));
+    MapObject area(*program.Document().Register().GetCodeByName("GOSRBG"));
+    const CQvPoint2 corner = Places().front();
+    for (const auto& [north, east] : {std::pair(0, 0), {0, 50}, {50, 50}, {0, 0}})
+        area.EditParts().visible.push_back({database.AddVertexPoint({corner.x + north, corner.y + east}).Index(), {}});
+    SetAttrValue(database, area, "KRG.n", "GK.7.2027");
+    database.AddObject(std::move(area));
+    auto& window = Open<CMapInfoDlg>();
+    Press(window, "markWorkArea");
+    window.accept();
+    EXPECT_EQ(database.Drawing().Elements().size(), 1U);
+}
+
+TEST_F(Coordinates, TheCurrentPrecinctIsNoChangeOfTheJob)
+{
+    auto& window = Open<CCurrentSheetDlg>();
+    window.findChild<QComboBox*>(u"precinct"_s)->setCurrentText(u"0007"_s);
+    window.accept();
+    EXPECT_EQ(program.Database().GetJob().cadastralPrecinct, "0007");
+    EXPECT_FALSE(program.Document().IsModified());
 }
