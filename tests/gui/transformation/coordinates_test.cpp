@@ -530,3 +530,20 @@ TEST_F(Coordinates, TheCurrentPrecinctIsNoChangeOfTheJob)
     EXPECT_EQ(program.Database().GetJob().cadastralPrecinct, "0007");
     EXPECT_FALSE(program.Document().IsModified());
 }
+
+TEST_F(Coordinates, OfTiePointsLeaveAProtectedFileAlone)
+{
+    const std::filesystem::path file = settings.folder.filePath(u"PUNKTY.TXT"_s).toStdString();
+    ASSERT_FALSE(qv::WriteWholeFile(file, "1, 2, , 3, 4,\n").IsError());
+    std::filesystem::permissions(file, std::filesystem::perms::owner_read);
+    auto& window = Open<CCoordinateTrans>();
+    window.findChild<TiePointPanel*>()->AddPoint({{1, 1}, {2, 2}});
+    QTimer::singleShot(0, [] { // the proposed name
+        static_cast<QDialog*>(qobject_cast<QFileDialog*>(QApplication::activeModalWidget()))->accept();
+    });
+    Press(window, "save");
+    EXPECT_THAT(boxes.texts, testing::ElementsAre("Brak dostępu do pliku!"));
+    std::string text;
+    ASSERT_FALSE(qv::ReadWholeFile(file, text).IsError());
+    EXPECT_EQ(text, "1, 2, , 3, 4,\n");
+}
