@@ -138,11 +138,26 @@ void CAzimuthDistanceAngleDlg::MakeList()
         column.look.sortAs = SortAs::Nothing; // each point is measured from the one above it
     list_ = new qv::TableList<CListPoint>(std::move(columns), this);
     list_->setObjectName("points"_L1);
-    list_->SetFirstColumn(nameColumn);
     list_->SetNextCell([this](const CListPoint& row, CellPlace edited) {
-        return names_.IsAsking() ? CellPlace{-1, 0} : qv::CellAfter(edited, row, 1);
+        return names_.IsAsking() ? CellPlace{-1, 0} : CellAfter(edited, row);
     });
     qv::HintWhileEmpty(*list_, u"Wskaż punkty na mapie albo wpisz je w wierszach listy."_s, 1);
+}
+
+// Where Tab leads. A point that is found needs no more; the next one begins with what the user typed for this one: its
+// code, its name or its coordinates.
+CellPlace CAzimuthDistanceAngleDlg::CellAfter(CellPlace edited, const CListPoint& typed)
+{
+    enum Cell
+    {
+        Code,
+        Name,
+        X,
+        Y
+    };
+    if (edited.column == X || (edited.column != Y && !typed.isFound))
+        return {edited.row, edited.column + 1};
+    return {edited.row + 1, typed.isCodeTyped ? Code : typed.name.empty() ? X : Name};
 }
 
 qv::MapSteps CAzimuthDistanceAngleDlg::PickPoints()
@@ -177,6 +192,7 @@ void CAzimuthDistanceAngleDlg::RemoveRows()
 
 void CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name)
 {
+    row.isFound = false;
     if (name == row.name)
         return;
     row.name = name;
@@ -191,6 +207,7 @@ void CAzimuthDistanceAngleDlg::TakeName(CListPoint& row, const std::string& name
 
 void CAzimuthDistanceAngleDlg::TakeCode(CListPoint& row, const std::string& code)
 {
+    row.isFound = false;
     const std::string typed = qv::ToUpper(code);
     if (typed == row.code)
         return;
@@ -218,6 +235,7 @@ void CAzimuthDistanceAngleDlg::TakePoint(std::size_t row, const std::string& nam
     list_->Rows()[row].code = object->code->name;
     list_->Rows()[row].point = object->position;
     list_->Rows()[row].object = point;
+    list_->Rows()[row].isFound = true;
     if (names_.IsAsking()) // else the cell is still being left
         GoOnBelow(row);
 }

@@ -24,10 +24,12 @@ public:
 private:
     struct CListPoint : qv::ListedPoint
     {
+        bool isCodeTyped = false; // else the code is that of the point found by its name
         qv::AzimuthRow measures = {};
     };
 
     void MakeList();
+    static CellPlace CellAfter(CellPlace edited, const CListPoint& typed);
     qv::MapSteps PickPoints();
     void RemoveRows();
     void TakeCode(CListPoint& row, const std::string& code);

@@ -131,10 +131,13 @@ void CMethodIntersectionDlg::MakeList()
                            {}});
     lines_ = new qv::TableList<CLineRec>(std::move(columns), this);
     lines_->setObjectName("lines"_L1);
-    lines_->SetFirstColumn(nameOfPoint);
     lines_->SetNextCell([this](const CLineRec& line, CellPlace edited) {
-        const End& end = edited.column < cellsOfEnd ? line.first : line.second;
-        return names_.IsAsking() ? CellPlace{-1, 0} : qv::CellAfter(edited, end, 2);
+        if (names_.IsAsking())
+            return CellPlace{-1, 0};
+        // A point that is found needs no more.
+        const bool isFound = edited.column % cellsOfEnd <= nameOfPoint &&
+                             (edited.column < cellsOfEnd ? line.first : line.second).isFound;
+        return CellPlace{edited.row, isFound ? (edited.column / cellsOfEnd + 1) * cellsOfEnd : edited.column + 1};
     });
     qv::HintWhileEmpty(*lines_, u"Wskaż linie na mapie albo wpisz ich punkty w wierszach listy."_s, 1);
 }
@@ -142,6 +145,7 @@ void CMethodIntersectionDlg::MakeList()
 void CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const std::string& name)
 {
     End& typed = line.*end;
+    typed.isFound = false;
     if (name == typed.name)
         return;
     typed.name = name;
@@ -157,6 +161,7 @@ void CMethodIntersectionDlg::TakeName(CLineRec& line, End CLineRec::*end, const 
 void CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const std::string& code)
 {
     End& typed = line.*end;
+    typed.isFound = false;
     const std::string capitals = qv::ToUpper(code);
     if (capitals == typed.code)
         return;
@@ -164,7 +169,6 @@ void CMethodIntersectionDlg::TakeCode(CLineRec& line, End CLineRec::*end, const 
         typed.point = {}; // of an object with another code
     typed.object = {};
     typed.code = capitals;
-    typed.isCodeTyped = !capitals.empty();
     Find(line, end, capitals);
 }
 
@@ -180,6 +184,7 @@ bool CMethodIntersectionDlg::Find(CLineRec& line, End CLineRec::*end, const std:
         found.code = object->code->name;
         found.point = object->position;
         found.object = point;
+        found.isFound = true;
         if (names_.IsAsking()) // else the cell is still being left
             GoOnBehind(row, end);
     };
@@ -194,9 +199,9 @@ void CMethodIntersectionDlg::GoOnBehind(std::size_t row, End CLineRec::*end)
     activateWindow();
     const int place = lines_->GetViewPos(static_cast<int>(row));
     if (end == &CLineRec::first)
-        lines_->StartEditCtrl(place, cellsOfEnd + nameOfPoint, CellType::Text);
+        lines_->StartEditExtCtrl(place, cellsOfEnd);
     else
-        lines_->StartEditCtrl(place + 1, nameOfPoint, CellType::Text);
+        lines_->StartEditExtCtrl(place + 1, 0);
 }
 
 qv::MapSteps CMethodIntersectionDlg::PickLines()

@@ -4,7 +4,6 @@
 #include "core/selection/numberedpoints.h"
 #include "gui/picks/objectchooser.h"
 #include "gui/picks/placeofwork.h"
-#include "qvcontrols/lists/celledit.h"
 
 namespace qv {
 
@@ -13,8 +12,8 @@ struct ListedPoint
 {
     std::string code, name;
     CQvPoint2 point = {};
-    bool isCodeTyped = false; // else the code is that of the point found by its name
-    OBJHANDLE object = {};    // that the place was taken from; none when it was typed
+    OBJHANDLE object = {}; // that the place was taken from; none when it was typed
+    bool isFound = false;  // by what was typed last
 
     bool HasPlace() const { return IsSet(point.x) && IsSet(point.y); }
     // True when the point has moved on the map since.
@@ -27,27 +26,6 @@ struct ListedPoint
         return true;
     }
 };
-
-// Where Tab leads from one of those cells. A point that is found needs no more; the next one begins with what the user
-// typed for this one: its code, its name or its coordinates.
-inline CellPlace CellAfter(CellPlace edited, const ListedPoint& typed, int pointsInRow)
-{
-    enum Cell
-    {
-        Code,
-        Name,
-        X,
-        Y,
-        Count
-    };
-    const int cell = edited.column % Count;
-    const bool isFound = !typed.code.empty() && typed.HasPlace();
-    if (cell == X || (cell != Y && !isFound))
-        return {edited.row, edited.column + 1};
-    const int next = (edited.column / Count + 1) % pointsInRow;
-    const Cell first = typed.isCodeTyped ? Code : isFound || !typed.name.empty() ? Name : X;
-    return {edited.row + (next == 0), next * Count + first};
-}
 
 class PointByName
 {

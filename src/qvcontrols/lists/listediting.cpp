@@ -2,9 +2,7 @@
 #include "qvcontrols/lists/celleditor.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 
-#include <QApplication>
 #include <QHeaderView>
-#include <QKeyEvent>
 #include <QScrollBar>
 
 #include <algorithm>
@@ -168,24 +166,4 @@ void CQvListCtrlEx::EditFirstFrom(int cell, int step)
     const int cells = GetRowCount() * GetColumnCount();
     for (; cell >= 0 && cell < cells && !editor_; cell += step)
         OnCellEdit(cell / GetColumnCount(), cell % GetColumnCount(), true);
-}
-
-// A sign typed on a row begins the value of the cell that was clicked.
-bool CQvListCtrlEx::BeginTyping(QKeyEvent& event)
-{
-    if (editor_ && !editor_->IsLeft())
-        return true; // its field had no use for the sign
-    FinishEditing();
-    const QString text = event.text();
-    const int row = rows_.Focus();
-    // Together they stand for AltGr, which makes Polish letters.
-    const bool isCommand =
-        event.modifiers().testFlag(Qt::ControlModifier) != event.modifiers().testFlag(Qt::AltModifier);
-    if (row < 0 || isCommand || text.isEmpty() || !text.front().isPrint() || text.front().isSpace())
-        return false;
-    OnCellEdit(row, pressedColumn_.value_or(firstColumn_), true);
-    if (!editor_)
-        return false;
-    QApplication::sendEvent(editor_->focusProxy(), &event);
-    return true;
 }

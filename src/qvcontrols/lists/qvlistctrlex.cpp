@@ -301,8 +301,6 @@ void CQvListCtrlEx::mousePressEvent(QMouseEvent* event)
     const bool shift = event->modifiers().testFlag(Qt::ShiftModifier) && !singleSelection_;
     const bool control = event->modifiers().testFlag(Qt::ControlModifier) && !singleSelection_;
     const bool onPicture = IsOnPicture(*event);
-    if (left && index.isValid())
-        pressedColumn_ = index.column();
     QTableView::mousePressEvent(event);
     if (left && shift)
         rows_.SelectTo(row, control);
@@ -349,6 +347,8 @@ void CQvListCtrlEx::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
 {
+    if (editor_ && !editor_->IsLeft())
+        return; // its field had no use for the key
     if (event->matches(QKeySequence::SelectAll))
         SelectAllItems();
     else if (event->matches(QKeySequence::Copy))
@@ -359,7 +359,7 @@ void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
         FindNextMatch(searched_.text, searched_.matchCase, false);
     else if (event->key() == Qt::Key_Plus && event->modifiers().testFlag(Qt::ControlModifier))
         OnFitAllColumns();
-    else if (!HandleKey(*event) && !BeginTyping(*event))
+    else if (!HandleKey(*event))
         PassKeyOn(*event);
 }
 
@@ -416,8 +416,8 @@ bool CQvListCtrlEx::HandleKey(const QKeyEvent& event)
         return true;
     case Qt::Key_F2:
         if (row >= 0) {
-            emit cellActivated(row, firstColumn_);
-            OnCellEdit(row, firstColumn_, true);
+            emit cellActivated(row, 0);
+            OnCellEdit(row, 0, true);
         }
         return true;
     default:

@@ -101,19 +101,17 @@ public:
     // Lets a click on the picture of a cell change something, as one on a check box does.
     void SetActivePictures(bool active) { activePictures_ = active; }
 
-    // Edit a cell in place, usually from OnCellEdit, which is asked on a double click, on F2 and when a value is typed
-    // on the selected row. One cell is edited at a time. The texts come from GetDisplayInfo4Edit; OnEndCellEdit gets
-    // the result, also when the user took it back. Then whoever hears of cellEdited may add rows, and the cell opens
-    // that the user asked for by Tab or an arrow. A value that is refused stays in its cell to be corrected, unless the
-    // user is elsewhere: then the cell keeps what it had.
+    // Edit a cell in place, usually from OnCellEdit, which is asked on a double click and on F2. One cell is edited at
+    // a time. The texts come from GetDisplayInfo4Edit; OnEndCellEdit gets the result, also when the user took it back.
+    // Then whoever hears of cellEdited may add rows, and the cell opens that the user asked for by Tab or an arrow. A
+    // value that is refused stays in its cell to be corrected, unless the user is elsewhere: then the cell keeps what
+    // it had.
     void StartEditCtrl(int row, int column, CellType type = CellType::Text);
     // With a "..." button that calls OnButton1; in the second form that is the only way to change the text.
     void StartEditExtCtrl(int row, int column, CellType type = CellType::Text);
     void StartROnlyEditExtCtrl(int row, int column);
     void StartComboBoxCtrl(std::vector<std::string> values, int row, int column, bool closedList);
     void StartDateTimeCtrl(CQvDateTimeCtrl::FormatType format, bool allowEmpty, int row, int column);
-    // Where F2 and typing begin as long as no cell was clicked.
-    void SetFirstColumn(int column) { firstColumn_ = column; }
 
     // Commands. The list shows its own context menu on request; a window with a menu of its own adds the commands of
     // the list with AppendDefaultPopupMenu. The position is one in the viewport.
@@ -217,7 +215,6 @@ private:
     void FinishEditing();
     void GoOnFrom(const CellEdit& edit, int row);
     void EditFirstFrom(int cell, int step);
-    bool BeginTyping(QKeyEvent& event);
     std::vector<std::string> TextsOf(int dataRow);
     bool KeepsEditor(int count);
     void FollowEditedRow();
@@ -239,8 +236,6 @@ private:
     QPointer<qv::CellEditor> editor_;
     int editedRow_ = -1; // a data row
     std::vector<std::string> editedTexts_;
-    int firstColumn_ = 0;
-    std::optional<int> pressedColumn_;
     SearchedText searched_;
     // A search goes on behind the row that it found, but takes in the row that the user chose since.
     bool selectionChangedSinceSearch_ = true;

@@ -488,7 +488,7 @@ TEST_F(MethodInput, HeightsOfOneManholeAreNotThoseOfTheNext)
 TEST_F(MethodInput, AzimuthsFollowTheMap)
 {
     auto& window = Open(Command::AzimuthDistanceAngle, "azimuths");
-    Type("A{Tab}B{Tab}");
+    Type("{F2}{Tab}A{Tab}B{Tab}");
     CQvListCtrlEx& points = List(window, "points");
     const std::string before = points.GetDisplayInfo(1, 5).text;
     ASSERT_FALSE(program.Database().MovePoint(b, {origin.x, origin.y + 50}).IsError());

@@ -11,11 +11,11 @@ namespace {
 class Leaving : public qv::test::Notebook
 {
 protected:
-    void TypePlaces()
+    void TypePlaces(const char* list, const char* toNextName)
     {
-        std::string keys;
+        std::string keys = qv::Format("{click %s}{F2}{Tab}", list);
         for (int i = 0; i < 10; ++i)
-            keys += qv::Format("%sP%d{Tab}%d{Tab}6495000", i > 0 ? "{Tab}" : "", i, 5705000 + i);
+            keys += qv::Format("%sP%d{Tab}%d{Tab}6495000", i > 0 ? toNextName : "", i, 5705000 + i);
         qv::test::Typist(desktop).Type(keys + "{Enter}");
     }
     // Ten points of the job, one after the other.
@@ -52,9 +52,9 @@ TEST_F(Leaving, AsksOnceThereIsTypedWorkInTheWindow)
     {
         const char* name;
         Command command;
-        const char* list;
-    } cases[] = {{"azimuths", Command::AzimuthDistanceAngle, "points"},
-                 {"lineIntersection", Command::LineIntersection, "lines"}};
+        const char *list, *toNextName;
+    } cases[] = {{"azimuths", Command::AzimuthDistanceAngle, "points", "{Tab}"},
+                 {"lineIntersection", Command::LineIntersection, "lines", "{Tab}{Tab}"}};
     const auto isAboutWindow = [](const std::string& text) { return text.starts_with("Dane wprowadzone"); };
     boxes.whenAsked = [&](const std::string& text) {
         return isAboutWindow(text) || text.starts_with("Zapisać") ? QvButton::No : QvButton::Yes;
@@ -67,7 +67,7 @@ TEST_F(Leaving, AsksOnceThereIsTypedWorkInTheWindow)
         EXPECT_THAT(boxes.texts, IsEmpty());
 
         Open(one.name, open);
-        TypePlaces();
+        TypePlaces(one.list, one.toNextName);
         ASSERT_TRUE(QTest::qWaitFor([this] { return window->isVisible(); }));
         const std::function<void()> ways[] = {[&] { window->close(); },
                                               [&] { QTest::keyClick(window, Qt::Key_Escape); },
@@ -116,7 +116,7 @@ TEST_F(Leaving, WhatWasOnlyClickedGoesWithoutAQuestion)
 TEST_F(Leaving, ACancelledRecordLeadsBackToTypedLines)
 {
     Crossings();
-    qv::test::Typist(desktop).Type("9003{Tab}9004{Tab}9005{Tab}9006{click code}GUPGZA");
+    qv::test::Typist(desktop).Type("{F2}{Tab}9003{Tab}{Tab}9004{Tab}{Tab}9005{Tab}{Tab}9006{click code}GUPGZA");
     window = program.Frame().findChild<QDialog*>(u"lineIntersection"_s);
     auto& list = *window->findChild<CQvListCtrlEx*>(u"lines"_s);
     const std::vector<std::string> rows = RowsOf(list);

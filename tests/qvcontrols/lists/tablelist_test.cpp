@@ -68,7 +68,6 @@ struct Names : testing::Test
                           },
                           CellType::Integer}},
                         &window);
-        list->SetFirstColumn(1);
         list->SetNextCell([](const Name& row, CellPlace edited) {
             return edited.column == 1 && row.x ? CellPlace{edited.row + 1, 1}
                                                : CellPlace{edited.row, edited.column + 1};
@@ -116,12 +115,13 @@ TEST_F(Names, ArriveWhereTheyBelong)
         const char* rows;
     };
     const Series all[] = {
-        {"101{Tab}102{Tab}103{Enter}", ",101,1010 ,102,1020 ,103,1030 ,,0 "}, // the list grows in between
-        {"201{Tab}7{Tab}A{Tab}102{Tab}", ",201,7 A,102,1020 ,,0 "},           // an unknown one is given its place
-        {"101{Down}102{Up}9{Enter}", ",9,0 ,102,1020 ,,0 "},
-        {"{F2}101{Down}{F2}102{Enter}", ",101,1010 ,102,1020 ,,0 "},
-        {"201{Tab}0{Tab}8{Enter}", ",201,8 ,,0 "}, // refused, comes back selected
-        {"101{Esc}", ",,0 "},
+        {"{F2}{Tab}101{Tab}102{Tab}103{Enter}", ",101,1010 ,102,1020 ,103,1030 ,,0 "}, // the list grows in between
+        {"{F2}{Tab}201{Tab}7{Tab}A{Tab}102{Tab}", ",201,7 A,102,1020 ,,0 "}, // an unknown one is given its place
+        {"{F2}{Tab}101{Down}102{Up}9{Enter}", ",9,0 ,102,1020 ,,0 "},
+        {"{F2}{Tab}201{Tab}0{Tab}8{Enter}", ",201,8 ,,0 "}, // refused, comes back selected
+        {"{F2}{Tab}101{Esc}", ",,0 "},
+        {"{F2}{Tab}10{F2}1{Enter}", ",101,1010 ,,0 "}, // the cell is open already
+        {"101", ",,0 "},                               // a stray key changes no row that is only selected
     };
     for (const auto& [keys, rows] : all) {
         list->SetRows({{}});
@@ -133,7 +133,7 @@ TEST_F(Names, ArriveWhereTheyBelong)
 
 TEST_F(Names, ARefreshedListKeepsWhatIsBeingTyped)
 {
-    qv::test::Type("10");
+    qv::test::Type("{F2}{Tab}10");
     auto rows = list->Rows();
     rows.emplace_back();
     list->SetRows(rows);
@@ -142,7 +142,7 @@ TEST_F(Names, ARefreshedListKeepsWhatIsBeingTyped)
 
     list->SetRows({{"A", "1", 1}, {"B", "2", 2}});
     list->SelectRow(0);
-    qv::test::Type("5");
+    qv::test::Type("{F2}{Tab}5");
     list->SetRows({{"B", "2", 2}}); // the row is another one now
     qv::test::Type("{Enter}");
     EXPECT_EQ(list->Rows().front().number, "2");
@@ -150,6 +150,6 @@ TEST_F(Names, ARefreshedListKeepsWhatIsBeingTyped)
 
 TEST_F(Names, CtrlEnterFindsTheValueTaken)
 {
-    qv::test::Type("101{Ctrl+Enter}");
+    qv::test::Type("{F2}{Tab}101{Ctrl+Enter}");
     EXPECT_EQ(window.seen, ",101,1010 ,,0 ");
 }
