@@ -42,13 +42,6 @@ int DecimalCount(std::string_view text)
     return int(std::min(decimals.find_first_not_of("0123456789"), decimals.size()));
 }
 
-CQvError PrintPatiently(QPrinter& printer, const qv::PrintedTable& table, QWidget* parent)
-{
-    qv::WorkWindow window(u"Drukowanie listy"_s, parent);
-    window.BeginStep(u"Drukowanie listy"_s);
-    return qv::PrintTable(printer, table, [&window](double percent) { return window.Progress(percent); });
-}
-
 } // namespace
 
 QString CQvListCtrlEx::TitleWithoutMark(int column) const
@@ -121,7 +114,6 @@ void CQvListCtrlEx::AppendDefaultPopupMenu(QMenu& menu, QPoint position)
     AddCommand(menu, u"&Drukuj listę..."_s, [this] { PrintList(GetTitleTextToDisplayInPrintList()); });
     if (GetRowCount() == 0)
         return;
-    AddCommand(menu, u"&Podgląd wydruku..."_s, [this] { PreviewList(GetTitleTextToDisplayInPrintList()); });
 
     AddSeparator(menu);
     if (row >= 0 && column >= 0)
@@ -290,13 +282,10 @@ void CQvListCtrlEx::PrintList(const QString& title)
         return;
     }
     const auto print = [&](QPrinter& printer) {
-        return PrintPatiently(printer, GetPrintedTable(title, printer.printRange() == QPrinter::Selection), this);
+        qv::WorkWindow window(u"Drukowanie listy"_s, this);
+        window.BeginStep(u"Drukowanie listy"_s);
+        return qv::PrintTable(printer, GetPrintedTable(title, printer.printRange() == QPrinter::Selection),
+                              [&window](double percent) { return window.Progress(percent); });
     };
     qv::Print(this, title, print, {.hasSelection = !IsNoSelection()});
-}
-
-void CQvListCtrlEx::PreviewList(const QString& title)
-{
-    qv::PreviewPrint(this, title,
-                     [&](QPrinter& printer) { return PrintPatiently(printer, GetPrintedTable(title, false), this); });
 }

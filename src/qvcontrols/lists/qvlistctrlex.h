@@ -119,7 +119,6 @@ public:
     void AppendDefaultPopupMenu(QMenu& menu, QPoint position);
     void FindNextMatch(const std::string& text, bool matchCase, bool fromFocused);
     void PrintList(const QString& title);
-    void PreviewList(const QString& title);
     qv::PrintedTable GetPrintedTable(const QString& title, bool onlySelected);
 
     void selectAll() override { SelectAllItems(); }

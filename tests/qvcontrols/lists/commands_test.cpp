@@ -67,7 +67,7 @@ TEST_F(ListCommands, AreOfferedOnceAndOnlyWhereTheyWork)
     list.SetSelected({0});
     EXPECT_THAT(Offered(1, 2),
                 ElementsAre(u"Suma wartości kolumny 'Pow. [ha]'..."_s, u"&Sortuj..."_s, u"&Znajdź..."_s,
-                            u"&Drukuj listę..."_s, u"&Podgląd wydruku..."_s, u""_s, u"Kopiuj zawartość &komórki"_s,
+                            u"&Drukuj listę..."_s, u""_s, u"Kopiuj zawartość &komórki"_s,
                             u"Kopiuj z&aznaczone komórki z wybranej kolumny 'Pow. [ha]'"_s,
                             u"Kopiuj zaznaczone &wiersze"_s, u""_s, u"Dopasuj kolumnę"_s, u"Dopasuj kolumny"_s));
     list.UpdateVirtualSize(0);

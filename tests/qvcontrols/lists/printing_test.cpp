@@ -185,25 +185,3 @@ TEST(PrintJob, GoesToPaperOfAnOwnSizeAlsoFromThePreview)
     qv::PreviewPrint(nullptr, u"Mapa"_s, draw, options);
     EXPECT_THAT(papers, ElementsAre(strip, strip));
 }
-
-TEST(ListPrinting, PreviewShowsThePages)
-{
-    ParcelList list(ManyParcels(200));
-    int pages = 0;
-    QTimer look;
-    QObject::connect(&look, &QTimer::timeout, &list, [&] {
-        QWidget* dialog = QApplication::activeModalWidget();
-        if (!dialog)
-            return; // its pages are still being made
-        look.stop();
-        QApplication::processEvents();
-        auto* preview = dialog->findChild<QPrintPreviewWidget*>();
-        pages = preview ? preview->pageCount() : 0;
-        if (const QString shots = qEnvironmentVariable("QV_SHOTS"); !shots.isEmpty())
-            dialog->grab().save(shots + u"/preview.png"_s);
-        dialog->close();
-    });
-    look.start(0);
-    list.PreviewList(u"Działki"_s);
-    EXPECT_EQ(pages, 3);
-}
