@@ -38,11 +38,9 @@ bool CGDatabase::Content::IsOfThisJob(const MapObject& object) const
     return qv::CameWithFile((before ? before : &object)->flags);
 }
 
-// Of a removed object it can only be decided that it was never there.
 CodeRights CGDatabase::Content::HeldRights(const MapObject& object) const
 {
-    const CodeRights rights = object.IsLive() ? owner.GetObjectRights(object) : CodeRights();
-    return object.active ? rights : rights & CodeRight::Erase;
+    return object.IsLive() && object.active ? owner.GetObjectRights(object) : CodeRights();
 }
 
 bool CGDatabase::HasRights(const MapObject& object, CodeRights rights) const

@@ -101,7 +101,7 @@ TEST_F(ObjectChanges, WhatWasImportedHereCanBeErasedAndStaysMarked)
     const OBJHANDLE imported = database.AddObject(stone);
     ASSERT_FALSE(database.MovePoint(imported, {8, 8}).IsError());
     ASSERT_FALSE(database.RemoveObject(imported).IsError());
-    EXPECT_FALSE(database.CheckEraseObject(Get(imported), true).IsError());
+    EXPECT_TRUE(database.CheckEraseObject(Get(imported), true).IsError()); // it has to be restored first
     ASSERT_FALSE(database.RevertObjects({&imported, 1}).IsError());
     EXPECT_TRUE(Get(imported).flags.Has(ObjectFlag::Changed));
     EXPECT_FALSE(database.CheckEraseObject(Get(imported), true).IsError());

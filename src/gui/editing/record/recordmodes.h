@@ -49,7 +49,7 @@ struct RecordModeRow
     constexpr bool IsEditable() const { return action >= RecordAction::HandOver && action <= RecordAction::Store; }
     constexpr bool IsNew() const { return action == RecordAction::HandOver || action == RecordAction::Add; }
     constexpr bool PicksObjects() const { return !prompt.empty(); }
-    constexpr bool TakesRemoved() const { return action == RecordAction::Look || action == RecordAction::Erase; }
+    constexpr bool TakesRemoved() const { return action == RecordAction::Look; }
 };
 
 inline constexpr RecordModeRow RecordModes[] = {
