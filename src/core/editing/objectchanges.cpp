@@ -80,12 +80,16 @@ CQvError qv::RestoreRemoved(CGDatabase& database, const MapObject& object)
 CQvError qv::GiveUpChanges(CGDatabase& database, const MapObject& object)
 {
     const OBJHANDLE handle = object.handle;
+    const bool isAccepted = database.IsAccepted(object); // its original version may tell, which goes
     CGDatabase::Transaction together(database);
     database.SetKnownRelations(handle, database.GetKnownRelations(object), object.Parts().relations);
     database.SettleMarks(handle, {});
     MapObject counted = *database.GetLiveObject(handle);
-    // The centre sends whatever has another number there. A code may count no changes; then its objects always come.
-    if (SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {
+    if (isAccepted) {
+        database.SetObjectFlags(handle, {}, ObjectFlag::Accepted);
+    } else if (SetAttrValue(database, counted, SystemField::Counter, "0") == SetResult::Stored) {
+        // The centre sends whatever has another number there. A code may count no changes; then its objects always
+        // come.
         const CGDatabase::Untracked noChange(database);
         if (CQvError error = database.CommitObjectChange(std::move(counted)); error.IsError())
             return error;

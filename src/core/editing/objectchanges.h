@@ -26,7 +26,8 @@ std::vector<OBJHANDLE> CollectToRevert(const CGDatabase& database, std::span<con
 // Takes the changes of objects back; what went back together with another one does so only once.
 ObjectChange RevertEach(CGDatabase& database);
 
-// What was changed of an object of the centre counts no more: its next update brings the centre's version in its place.
+// What was changed of an object of the centre counts no more: its next update brings the centre's version in its place,
+// unless the centre has accepted this one.
 CQvError GiveUpChanges(CGDatabase& database, const MapObject& object);
 
 // Only removed objects can be restored.

@@ -1,6 +1,7 @@
 // Changes of the centre reach the open job whole: new, changed and removed objects, and what the surveyor changed, too.
 #include "core/attributes/attributes.h"
 #include "core/centre/jobstaterules.h"
+#include "core/editing/objectchanges.h"
 #include "core/editing/objectedit.h"
 #include "core/editing/versionmerge.h"
 #include "core/transformation/jobtransformation.h"
@@ -968,6 +969,31 @@ TEST_F(UpdateImport, BringsTheFirstStageWhileTheSecondOneIsOut)
     EXPECT_EQ(Find("PL.N")->ValueOf("_number"), "91");
     EXPECT_EQ(Find("PL.N")->Parts().descriptionPlacements[0].position, labels[1].position);
     EXPECT_TRUE(Find("PL.N")->flags.HasAny(qv::MarksOfPackage(true))) << "where the second one is rejected";
+}
+
+TEST_F(UpdateImport, KeepsAcceptedWorkThatWasCalledUnmodifiedSince)
+{
+    const auto number = [&](const char* identifier, const char* value) {
+        MapObject numbered = *Find(identifier);
+        Set(numbered, "_number", value);
+        ASSERT_FALSE(qv::StoreChanged(database, std::move(numbered)).IsError());
+    };
+    for (const char* identifier : {"PL.A", "PL.B"}) {
+        number(identifier, "9");
+        database.SetObjectFlags(Find(identifier)->handle, ObjectFlag::Changed, ObjectFlag::ChangedExported);
+    }
+    database.AcceptExported();
+    number("PL.B", "10");
+    for (const char* identifier : {"PL.A", "PL.B", "PL.C"})
+        ASSERT_FALSE(qv::GiveUpChanges(database, *Find(identifier)).IsError());
+    EXPECT_EQ(Find("PL.C")->ValueOf("_counter"), "0"); // comes again with the next update
+    EXPECT_EQ(Find("PL.C")->flags, ObjectFlags());
+    for (const char* name : {"A", "B"})
+        AddFromCentre(centre, name, "1", 5700000 + name[0]); // whose map does not have the stage yet
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->ValueOf("_number"), "9");
+    EXPECT_EQ(Find("PL.B")->ValueOf("_number"), "10");
 }
 
 // He took the centre's version in place of what he had handed in, and then the centre accepts that after all.

@@ -10,6 +10,8 @@
 #include "gui/shell/workplace.h"
 #include "qvcontrols/dialogs/messagebox.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -37,23 +39,21 @@ Objects ChangeAll(CGDatabase& database, Objects objects, Change change)
         [&](const MapObject& object) { return change(database, object); }, qv::ShowRefusals());
 }
 
-// New objects have no other version that could take their place.
-bool HasChangesToGiveUp(const CGDatabase& database, OBJHANDLE handle)
+// These have no other version that could take their place.
+bool IsOwn(const CGDatabase& database, const MapObject& object)
 {
-    const MapObject* object = database.GetLiveObject(handle);
-    return object && !object->flags.Has(ObjectFlag::Entered) &&
-           !database.GetObjectRights(*object).Has(CodeRight::Erase) &&
-           object->flags.HasAny(AnyChange | qv::AnyExportedChange);
+    return object.flags.Has(ObjectFlag::Entered) || database.GetObjectRights(object).Has(CodeRight::Erase);
 }
 
 void MarkUnchanged(CGDatabase& database, Objects objects)
 {
-    std::erase_if(objects, [&](OBJHANDLE object) { return !HasChangesToGiveUp(database, object); });
-    if (objects.empty())
-        QvMessageBox(u"Wśród wybranych obiektów nie ma zmienionych obiektów ośrodka."_s, {.icon = QvIcon::Information});
-    else if (QvAskYesNo(u"Zmiany wybranych obiektów (%1) przepadną. Najbliższa aktualizacja mapy przywróci ich wersje "
-                        "z ośrodka.\nKontynuować?"_s.arg(objects.size()),
-                        QvButton::No))
+    std::erase_if(objects, [&](OBJHANDLE object) { return IsOwn(database, *database.GetLiveObject(object)); });
+    const auto changed = std::ranges::count_if(objects, [&](OBJHANDLE object) {
+        return database.GetLiveObject(object)->flags.HasAny(AnyChange | qv::AnyExportedChange);
+    });
+    if (changed == 0 || QvAskYesNo(u"Zmiany wybranych obiektów (%1) przepadną. Najbliższa aktualizacja mapy przywróci "
+                                   "ich wersje z ośrodka.\nKontynuować?"_s.arg(changed),
+                                   QvButton::No))
         ChangeAll(database, std::move(objects), qv::GiveUpChanges);
 }
 
@@ -64,10 +64,6 @@ void RestoreAll(qv::Workplace& place, Objects objects)
         const MapObject* object = database.GetLiveObject(handle);
         return !object || object->active;
     });
-    if (objects.empty()) {
-        QvMessageBox(u"Wśród wybranych obiektów nie ma usuniętych."_s, {.icon = QvIcon::Information});
-        return;
-    }
     const Objects restored = ChangeAll(database, std::move(objects), qv::RestoreRemoved);
     if (!restored.empty() && QvAskYesNo(u"Czy wyświetlić listę przywróconych obiektów?"_s, QvButton::Yes))
         OpenMultiEditObj(place, restored);
