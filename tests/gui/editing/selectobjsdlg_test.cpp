@@ -3,14 +3,13 @@
 #include "core/presentation/placementedits.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "gui/program/tesseraapp.h"
-#include "qvcommon/files/safefile.h"
-#include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/datetimectrl.h"
 
 #include <QApplication>
 #include <QCheckBox>
 #include <QComboBox>
 #include <QPushButton>
+#include <QTimer>
 
 using namespace Qt::StringLiterals;
 
@@ -27,7 +26,7 @@ TEST(SelectionOfObjects, WaitsForOtherConditionsWhenNothingFits)
     ASSERT_TRUE(dialog);
     dialog->findChild<QCheckBox*>(u"changedOnly"_s)->setChecked(true); // nothing was changed yet
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("nie spełnia")));
+    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("nie spełnia")));
     EXPECT_TRUE(dialog->isVisible());
     EXPECT_FALSE(isChosen);
     dialog->reject();
@@ -36,8 +35,7 @@ TEST(SelectionOfObjects, WaitsForOtherConditionsWhenNothingFits)
 TEST(SelectionOfObjects, HoldsOnlyWhatEachConditionAllows)
 {
     const qv::test::OwnSettings settings;
-    qv::test::BoxAnswers boxes;
-    boxes.answer = QvButton::Yes;
+    const qv::test::BoxAnswers boxes;
     CTesseraApp program;
     ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
     CGCodeRegister& codes = program.Document().Register();
@@ -49,9 +47,9 @@ TEST(SelectionOfObjects, HoldsOnlyWhatEachConditionAllows)
     for (const auto& [condition, expected] : {std::pair{u""_s, all}, {u"since"_s, 1}, {u"visibleOnly"_s, 0}}) {
         std::size_t found = 0;
         SelectObjectsModeless(program.Document(), program.View(),
-                              {.chosen = [&](const std::vector<OBJHANDLE>& objects) { found = objects.size(); }});
+                              {.limits = {.tables = {parcel.table}},
+                               .chosen = [&](const std::vector<OBJHANDLE>& objects) { found = objects.size(); }});
         auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
-        dialog->findChild<QComboBox*>(u"group"_s)->setCurrentText(u"Działki ewidencyjne"_s);
         dialog->findChild<CQvDateTimeCtrl*>()->SetDateTime(CQvDateTime("2026-12-31 00:00:00"));
         for (const auto& box : {u"since"_s, u"visibleOnly"_s})
             dialog->findChild<QCheckBox*>(box)->setChecked(box == condition);
@@ -60,28 +58,6 @@ TEST(SelectionOfObjects, HoldsOnlyWhatEachConditionAllows)
         QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
         EXPECT_EQ(found, expected) << condition.toStdString();
     }
-}
-
-// Settings that were saved with another code set.
-TEST(SelectionOfObjects, NamesTheFiltersThatItCannotUse)
-{
-    const qv::test::OwnSettings settings;
-    const qv::test::BoxAnswers boxes;
-    const std::string saved =
-        "[Zabudowa]\r\nQuery1=SELECT * FROM \"Budynki\" \r\nQuery2=SELECT * FROM \"Adresy nowe\" \r\n";
-    const std::filesystem::path folder = qv::PathFromQt(settings.folder.filePath(u"user"_s));
-    std::filesystem::create_directory(folder);
-    ASSERT_FALSE(qv::WriteWholeFile(folder / "Wybierz obiekty.ini", saved).IsError());
-    CTesseraApp program;
-    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
-    SelectObjectsModeless(program.Document(), program.View(), {});
-    auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
-    auto* names = dialog->findChild<QComboBox*>(u"configurations"_s);
-    names->setCurrentIndex(names->findText(u"Zabudowa"_s));
-    emit names->activated(names->currentIndex());
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::AllOf(testing::HasSubstr("Adresy nowe"),
-                                                                 testing::Not(testing::HasSubstr("Budynki")))));
-    dialog->reject();
 }
 
 // The window that waits for the objects must not come back without the program.
@@ -128,48 +104,34 @@ TEST(SelectionOfObjects, GivesACommandWhatItMayChangeAndTellsTheRest)
     program.Frame().Commands().Run(Command::PlaceLabels);
     auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
     ASSERT_TRUE(dialog);
-    auto* group = dialog->findChild<QComboBox*>(u"group"_s);
-    group->setCurrentText(u"Działki ewidencyjne"_s);
+    dialog->findChild<QComboBox*>(u"group"_s)->setCurrentText(u"Działki ewidencyjne"_s);
+    QTimer::singleShot(0, [] { qobject_cast<QDialog*>(QApplication::activeModalWidget())->accept(); });
+    dialog->findChild<QPushButton*>(u"filter"_s)->click();
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Czy wybrać"), testing::HasSubstr("\n1 – "),
-                                                  testing::HasSubstr("Opisy obiektów (145)")));
+    EXPECT_THAT(boxes.texts,
+                testing::ElementsAre(testing::HasSubstr("\n1 – "), testing::HasSubstr("Opisy obiektów (145)")));
     EXPECT_NE(labelOf(last).position, moved);
 }
 
-// Who ties an address chooses among addresses only, and finds all groups again at the next command.
-TEST(SelectionOfObjects, ProposesTheGroupThatTheUserChoseHimself)
+// The group in the list is that of the next filter, whatever else is ticked.
+TEST(SelectionOfObjects, IsNeverNarrowedByTheGroupOfFormerFilters)
 {
     const qv::test::OwnSettings settings;
-    qv::test::BoxAnswers boxes;
-    boxes.answer = QvButton::Yes;
+    const qv::test::BoxAnswers boxes;
     CTesseraApp program;
     ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
-    const TABLESTC* addresses = program.Document().Register().GetCodeByName("GEPADR")->table;
-    const auto choose = [&](const SelectionLimits& limits, const QString& wanted) {
-        SelectObjectsModeless(program.Document(), program.View(),
-                              {.limits = limits, .chosen = [](const std::vector<OBJHANDLE>&) {}});
-        auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
-        auto* group = dialog->findChild<QComboBox*>(u"group"_s);
-        const QString proposed = group->currentText();
-        if (!wanted.isEmpty())
-            group->setCurrentText(wanted);
-        dialog->accept();
-        dialog->reject();
-        QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
-        return proposed;
-    };
-    choose({}, u"Działki ewidencyjne"_s);
-    EXPECT_EQ(choose({.tables = {addresses}}, {}), ToQt(addresses->name));
-    EXPECT_EQ(choose({}, {}), u"Działki ewidencyjne"_s);
-
-    // Who wants all that he changed hears that this would be parcels only.
-    boxes.answer = QvButton::No;
-    boxes.texts.clear();
-    SelectObjectsModeless(program.Document(), program.View(), {.chosen = [](const std::vector<OBJHANDLE>&) {}});
+    for (const char* code : {"GESDZI", "GESBUD"}) {
+        const CODESTC& changed = *program.Document().Register().GetCodeByName(code);
+        MapObject object = *program.Database().GetLiveObject(program.Database().GetObjectsOfCode(changed).front());
+        ASSERT_FALSE(program.Database().CommitObjectChange(object).IsError());
+    }
+    std::size_t found = 0;
+    SelectObjectsModeless(program.Document(), program.View(),
+                          {.chosen = [&](const std::vector<OBJHANDLE>& objects) { found = objects.size(); }});
     auto* dialog = program.Frame().findChild<CSelectObjsDlg*>();
+    dialog->findChild<QComboBox*>(u"group"_s)->setCurrentText(u"Działki ewidencyjne"_s);
     dialog->findChild<QCheckBox*>(u"changedOnly"_s)->setChecked(true);
     dialog->accept();
-    EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Działki ewidencyjne")));
-    EXPECT_TRUE(dialog->isVisible());
-    dialog->reject();
+    EXPECT_EQ(found, 2U);
+    EXPECT_EQ(boxes.texts.size(), 1U);
 }

@@ -91,21 +91,14 @@ CQvError CSelectObjsDlg::LoadCfg(const std::string& name, const std::filesystem:
             pickCodes_.push_back(static_cast<int>(code));
 
     entries_.clear();
-    std::string leftOut;
     for (std::size_t i = 1; i <= mostQueries; ++i)
         if (const std::string text = value("Query" + std::to_string(i)); !text.empty()) {
             if (qv::Result<QUERYSTC> query = ExecuteSelect(document_.Register(), text);
                 !query.IsError() && IsOffered(query.value))
                 entries_.push_back({std::move(query.value)});
-            else
-                leftOut += "\n" + text.substr(std::min(text.find('"'), text.size()));
         }
     ShowPicked();
     EntriesChanged({});
     ShowCriteria();
-    return leftOut.empty()
-               ? CQvError()
-               : CQvError::Warning("Pominięto filtry, których grup lub pól nie ma w zestawie kodów tej roboty "
-                                   "albo wśród obiektów do wyboru:"_pl +
-                                   leftOut);
+    return {};
 }

@@ -70,8 +70,8 @@ void CSelectObjsDlg::MakeControls()
 {
     list_ = Make<QListWidget>("entries");
     list_->setSelectionMode(QAbstractItemView::ExtendedSelection);
-    qv::HintWhileEmpty(*list_,
-                       u"Wskaż obiekty na mapie albo dodaj filtr. Bez tego zostaną wybrane wszystkie z grupy."_s);
+    qv::HintWhileEmpty(
+        *list_, u"Wskaż obiekty na mapie albo dodaj filtr. Bez tego zostaną wybrane wszystkie z dostępnych grup."_s);
     connect(list_, &QListWidget::itemSelectionChanged, this, &CSelectObjsDlg::UpdateButtons);
     const auto button = [this](const char* name, const QString& text, auto clicked) {
         auto* made = Make<QPushButton>(name, text);
@@ -141,15 +141,12 @@ void CSelectObjsDlg::FillGroups()
         if (GroupName(group) == last)
             group_->setCurrentIndex(group_->count() - 1);
     }
-    isGroupLeftOver_ = group_->currentIndex() > 0;
-    connect(group_, &QComboBox::activated, this, [this] { isGroupLeftOver_ = false; });
     filter_->setEnabled(!groups_.empty());
 }
 
 void CSelectObjsDlg::ShowCriteria()
 {
     inRegion_->setEnabled(!region_.empty());
-    ShowRegion(inRegion_->isChecked());
     sinceDate_->setEnabled(since_->isChecked());
 }
 
@@ -281,7 +278,6 @@ SelectionCriteria CSelectObjsDlg::Criteria() const
 std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
 {
     const SelectionCriteria criteria = Criteria();
-    const int group = entries_.empty() ? group_->currentIndex() : -1;
     std::vector<OBJHANDLE> objects;
     qv::RunBeside([&] {
         qv::ObjectSet known;
@@ -295,43 +291,22 @@ std::vector<OBJHANDLE> CSelectObjsDlg::Find() const
         };
         for (const Entry& entry : entries_)
             entry.isPicked ? add(entry.picked) : run(entry.query);
-        if (group >= 0)
-            run(groups_[std::size_t(group)]);
+        if (entries_.empty() && !offer_.tables.empty())
+            run({.table = offer_.tables.front()}); // holds all the others
     });
     return objects;
 }
 
-// The first group offered holds all the others.
-bool CSelectObjsDlg::MayTakeGroup()
+bool CSelectObjsDlg::MayTakeAll()
 {
-    const int group = group_->currentIndex();
-    const QString question =
-        group > 0 ? u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty z grupy '%1'?"_s.arg(
-                        GroupName(groups_[std::size_t(group)]))
-                  : u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s;
-    return QvMessageBox(question, {.icon = QvIcon::Question,
-                                   .buttons = {QvButton::Yes, QvButton::No},
-                                   .defaultButton = group > 0 ? QvButton::Yes : QvButton::No,
-                                   .parent = this}) == QvButton::Yes;
-}
-
-// Who wants his changes of the week looks at that limit only.
-bool CSelectObjsDlg::MayKeepGroup()
-{
-    const QString question = u"Wybór obejmie tylko grupę '%1', która pozostała z poprzedniego wyboru.\nKontynuować?"_s;
-    return !isGroupLeftOver_ || QvMessageBox(question.arg(GroupName(groups_[std::size_t(group_->currentIndex())])),
-                                             {.icon = QvIcon::Question,
-                                              .buttons = {QvButton::Yes, QvButton::No},
-                                              .defaultButton = QvButton::No,
-                                              .parent = this}) == QvButton::Yes;
+    return QvMessageBox(u"Nie wybrano żadnych obiektów.\nCzy wybrać wszystkie obiekty wg filtrów z dostępnych grup?"_s,
+                        {.icon = QvIcon::Question, .buttons = {QvButton::Ok, QvButton::Cancel}, .parent = this}) !=
+           QvButton::Cancel;
 }
 
 void CSelectObjsDlg::accept()
 {
-    // Layers that can be seen are nearly everything; the other limits say what is wanted.
-    const SelectionCriteria criteria = Criteria();
-    const bool isLimited = criteria.changedOnly || criteria.modifiedSince || criteria.region;
-    if (entries_.empty() && !(isLimited ? MayKeepGroup() : MayTakeGroup()))
+    if (entries_.empty() && !MayTakeAll())
         return;
     CGCfgDialog::accept();
     if (result() != Accepted)
@@ -343,9 +318,7 @@ void CSelectObjsDlg::accept()
 CQvError CSelectObjsDlg::Apply()
 {
     const CQvWaitCursor wait;
-    // Where a command leaves only some groups, it was not the user who chose.
-    const bool isFree = choice_.limits.tables.empty() && choice_.limits.codes.empty();
-    if (isFree && group_->currentIndex() >= 0)
+    if (group_->currentIndex() >= 0)
         qApp->setProperty(lastGroup, GroupName(groups_[std::size_t(group_->currentIndex())]));
     found_ = Find();
     const qv::Reasons locked = DropLocked();

@@ -77,16 +77,15 @@ private:
     void TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt);
     std::vector<OBJHANDLE> Pick(const CQvRect& window, bool single) const;
     void AddPicked(const std::vector<OBJHANDLE>& objects);
-    void RemovePicked(const std::vector<OBJHANDLE>& objects);
+    std::size_t RemovePicked(const std::vector<OBJHANDLE>& objects); // gives how many were there
     void ShowPicked();
     void PickRegion();
-    void ShowRegion(bool shown);
+    void ShowRegion();
 
     SelectionCriteria Criteria() const;
     std::vector<OBJHANDLE> Find() const;
     qv::Reasons DropLocked(); // what was found, but lacks the rights that the command needs
-    bool MayTakeGroup();      // asks when nothing was chosen but a group
-    bool MayKeepGroup();      // asks when it was chosen for something else
+    bool MayTakeAll();        // asks when nothing was chosen
 
     CTesseraDoc& document_;
     QPointer<CTesseraView> view_; // may go first when the program ends
@@ -104,7 +103,6 @@ private:
     QPushButton *change_, *copy_, *remove_;
     QPushButton *pick_, *unpick_, *codes_;
     QComboBox* group_;
-    bool isGroupLeftOver_ = false; // from the former choice
     QPushButton* filter_;
     QCheckBox *visibleOnly_, *inRegion_, *changedOnly_, *since_;
     QPushButton* drawRegion_;

@@ -34,9 +34,11 @@ void CSelectObjsDlg::PickObjects(bool adds)
 void CSelectObjsDlg::TakeClick(const qv::ViewClick& click, bool adds, const QString& prompt)
 {
     const auto take = [=, this](const std::vector<OBJHANDLE>& found) {
-        adds ? AddPicked(found) : RemovePicked(found);
+        if (adds)
+            AddPicked(found);
+        const std::size_t count = adds ? found.size() : RemovePicked(found);
         const QString told =
-            found.empty() ? u"Puste wskazanie!"_s : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(found.size());
+            found.empty() ? u"Puste wskazanie!"_s : (adds ? u"Wskazano %1."_s : u"Usunięto %1."_s).arg(count);
         view_->Commands().SetPrompt(this, told + u' ' + prompt);
     };
     if (chooser_)
@@ -97,14 +99,16 @@ void CSelectObjsDlg::AddPicked(const std::vector<OBJHANDLE>& objects)
     EntriesChanged({touched.begin(), touched.end()});
 }
 
-void CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)
+std::size_t CSelectObjsDlg::RemovePicked(const std::vector<OBJHANDLE>& objects)
 {
     const qv::ObjectSet removed(objects);
+    std::size_t count = 0;
     for (Entry& entry : entries_)
-        std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.Contains(object); });
+        count += std::erase_if(entry.picked, [&](OBJHANDLE object) { return removed.Contains(object); });
     std::erase_if(entries_, [](const Entry& entry) { return entry.isPicked && entry.picked.empty(); });
     ShowPicked();
     EntriesChanged({});
+    return count;
 }
 
 void CSelectObjsDlg::ShowPicked()
@@ -118,19 +122,20 @@ void CSelectObjsDlg::ShowPicked()
 void CSelectObjsDlg::PickRegion()
 {
     hide();
-    ShowRegion(true);
+    ShowRegion();
     auto isNew = std::make_shared<bool>(true);
     view_->Commands().Push({.mode = view_->GetPointMode(),
-                            .prompt = u"Wskaż kolejne punkty obszaru, Esc kończy"_s,
+                            .prompt = u"Wskaż obszar:"_s,
                             .owner = {this,
                                       [this, isNew](const qv::ViewClick& click) {
                                           if (std::exchange(*isNew, false))
                                               region_.clear();
                                           region_.emplace_back(click.position);
-                                          ShowRegion(true);
+                                          ShowRegion();
                                           view_->Commands().ChangeTop(view_->GetPointMode(), click.position);
                                       },
                                       [this] {
+                                          regionMarks_.Clear();
                                           inRegion_->setChecked(!region_.empty());
                                           ShowCriteria();
                                           SetModified();
@@ -138,11 +143,11 @@ void CSelectObjsDlg::PickRegion()
                                       }}});
 }
 
-void CSelectObjsDlg::ShowRegion(bool shown)
+void CSelectObjsDlg::ShowRegion()
 {
     constexpr double width = 3, haloWidth = 7; // pixels
     const qv::Colour colour = document_.GetSettings().markColour;
-    if (!shown || region_.empty())
+    if (region_.empty())
         return regionMarks_.Clear();
     if (region_.size() == 1)
         return regionMarks_.Show({qv::MapMarks::Point(region_.front(), colour)});
