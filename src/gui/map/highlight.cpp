@@ -105,10 +105,10 @@ Highlight::Highlight(CTesseraView& view, const CGDatabase& database, std::span<c
     mark_ = view.AddMark(WithHalos(marks_));
 }
 
-Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour)
-    : view_(&view)
+Highlight::Highlight(CTesseraView& view, const CGDatabase& database, const std::vector<Shape>& shapes) : view_(&view)
 {
-    AddMark(database, object, colour);
+    for (const auto& [object, colour] : shapes)
+        AddMark(database, object, colour);
     mark_ = view.AddMark(WithHalos(marks_));
 }
 

@@ -14,8 +14,17 @@ class Highlight
 {
 public:
     Highlight(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects, Colour colour);
-    // An edited copy, as it would stand on the map.
-    Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour);
+    // Edited copies, as they would stand on the map.
+    struct Shape
+    {
+        const MapObject& object;
+        Colour colour;
+    };
+    Highlight(CTesseraView& view, const CGDatabase& database, const std::vector<Shape>& shapes);
+    Highlight(CTesseraView& view, const CGDatabase& database, const MapObject& object, Colour colour)
+        : Highlight(view, database, {{object, colour}})
+    {
+    }
     ~Highlight();
     Highlight(const Highlight&) = delete;
     Highlight& operator=(const Highlight&) = delete;

@@ -38,10 +38,11 @@ bool IsAllowed(qv::Workplace& place, OBJHANDLE object, CodeRights rights)
     return !refused.IsError();
 }
 
-void TellNothingFound(qv::Workplace& place, const QObject* owner, const QString& prompt)
+void TellNothingFound(qv::Workplace& place, const QObject* owner, const qv::VIEW_COMMAND& asked)
 {
     QApplication::beep();
-    place.View().Commands().SetPrompt(owner, u"Puste wskazanie! "_s + prompt);
+    place.View().Commands().SetPrompt(owner, (asked.takesPoints ? u"Błędne wskazanie! "_s : u"Błędne wskazanie. "_s) +
+                                                 asked.prompt);
 }
 
 // What a click may mean: an object to choose, and the answer that it gives.
@@ -168,8 +169,8 @@ template <typename Answer, typename Find>
 qv::MapQuestion<Answer> qv::MapAsker::AskForOne(VIEW_COMMAND command, CodeRights rights, Find find) const
 {
     const auto chooser = std::make_shared<ObjectChooser>();
-    const auto clicked = [place = place_, owner = owner_, prompt = command.prompt, rights, find,
-                          chooser](const Wait<Answer>& wait, const ViewClick& click) {
+    const auto clicked = [place = place_, owner = owner_, command, rights, find, chooser](const Wait<Answer>& wait,
+                                                                                          const ViewClick& click) {
         const bool isExact = click.window.IsEmpty();
         if (chooser->IsOpen() && !isExact)
             return false;
@@ -178,7 +179,7 @@ qv::MapQuestion<Answer> qv::MapAsker::AskForOne(VIEW_COMMAND command, CodeRights
         if (!wait->Given())
             return false; // the search took its time, and the question has ended meanwhile
         if (choices.empty()) {
-            TellNothingFound(*place, owner, prompt);
+            TellNothingFound(*place, owner, command);
         } else if (choices.size() > 1) {
             std::vector<OBJHANDLE> objects;
             for (const auto& choice : choices)
@@ -324,5 +325,6 @@ qv::Suspended::~Suspended()
         if (const auto* dialog = qobject_cast<CQvDialog*>(hidden->window); dialog && !dialog->IsLeaving()) {
             hidden->window->restoreGeometry(hidden->placement);
             hidden->window->show();
+            hidden->window->raise(); // a modal one goes above those that were opened from it
         }
 }

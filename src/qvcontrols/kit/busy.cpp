@@ -43,12 +43,12 @@ bool IsInput(QEvent::Type type)
 
 } // namespace
 
-qv::Busy::Busy(QWidget* progress)
-    : progress_(progress), modalBefore_(QApplication::activeModalWidget()),
+qv::Busy::Busy(QWidget* alive)
+    : alive_(alive), modalBefore_(QApplication::activeModalWidget()),
       isClicking_(QApplication::mouseButtons() != Qt::NoButton)
 {
     Program().busy.push_back(this);
-    if (!progress)
+    if (!alive)
         waitCursor_.emplace();
     sinceEvents_.start();
     qApp->installEventFilter(this);
@@ -83,17 +83,18 @@ bool qv::Busy::MayReact(const QObject* receiver) const
     const QWidget* modal = QApplication::activeModalWidget();
     if (modal && modal != modalBefore_)
         return true;
-    if (!progress_)
+    if (!alive_)
         return false;
     if (const auto* widget = qobject_cast<const QWidget*>(receiver))
-        return widget->window() == progress_;
-    return receiver == progress_->windowHandle();
+        return widget == alive_ || alive_->isAncestorOf(widget);
+    return receiver == alive_->window()->windowHandle(); // which hands on to the widgets
 }
 
 bool qv::Busy::eventFilter(QObject* receiver, QEvent* event)
 {
     // Work inside of other work has a progress window of its own.
-    if (!IsInput(event->type()) || Program().busy.back() != this || MayReact(receiver))
+    const bool opensMenu = event->type() == QEvent::ContextMenu && alive_ && !alive_->isWindow();
+    if (!IsInput(event->type()) || Program().busy.back() != this || (MayReact(receiver) && !opensMenu))
         return false;
     if (const QWidget* closing = Program().closing;
         event->type() == QEvent::Close && closing && (receiver == closing || receiver == closing->windowHandle()))

@@ -28,9 +28,9 @@ class Busy : public QObject
     Q_OBJECT
 
 public:
-    // `progress` is a window that stays alive to clicks and keys. So do dialogs that the work itself opens.
-    // Without one the wait cursor shows.
-    explicit Busy(QWidget* progress = nullptr);
+    // `alive` goes on taking clicks and keys: a window, or a part of one without its menus. So do dialogs that the work
+    // itself opens. Without one the wait cursor shows.
+    explicit Busy(QWidget* alive = nullptr);
     ~Busy() override;
 
     static bool Active();
@@ -45,7 +45,7 @@ public:
 private:
     bool MayReact(const QObject* receiver) const;
 
-    QPointer<QWidget> progress_;
+    QPointer<QWidget> alive_;
     QPointer<QWidget> modalBefore_;
     QElapsedTimer sinceEvents_;
     bool isClicking_; // a button was pressed before the work, which a field that was left has begun, say

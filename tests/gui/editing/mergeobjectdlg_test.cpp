@@ -9,6 +9,7 @@
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/test/windows.h"
 
+#include <QMenuBar>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QTest>
@@ -89,19 +90,32 @@ TEST_F(MergeDialog, ShowsTheResultInARecordThatFollowsTheChoices)
     dialog.accept();
 }
 
-TEST_F(MergeDialog, LeavesTheBoundaryThatItShowsInSight)
+// The update waits in the middle of its work: whatever else the main window offers would meet half of it.
+TEST_F(MergeDialog, GivesWayToTheMapAloneWhileItShowsShapes)
 {
-    program.Frame().showMaximized();
+    int saved = 0;
+    program.Commands().SetHandler(Command::SaveJob, {[&saved] { ++saved; }});
+    const auto host = program.MakeHost(u"Aktualizacja"_s);
     qv::VersionMerge merge(database(), parcel, received);
-    CMergeObjectDlg dialog(program, merge);
-    dialog.resize(1045, 700); // as large letters make it
-    dialog.show();
-    emit dialog.findChild<CQvMenuButton*>(u"geometry"_s)->commandChosen(1);
-    const CTesseraView& map = program.View();
-    const CQvRect place = database().GetExtent(*database().GetLiveObject(parcel));
-    const QPoint middle = map.MapToScreen({(place.minX + place.maxX) / 2, (place.minY + place.maxY) / 2});
-    EXPECT_TRUE(map.rect().contains(middle));
-    EXPECT_FALSE(dialog.frameGeometry().contains(map.mapToGlobal(middle)));
+    QTimer::singleShot(0, [&] {
+        auto* dialog = qobject_cast<CMergeObjectDlg*>(QApplication::activeModalWidget());
+        ASSERT_TRUE(dialog);
+        merge.TakeGeometry(qv::Version::Current);
+        emit dialog->findChild<CQvMenuButton*>(u"geometry"_s)->commandChosen(3);
+        EXPECT_FALSE(dialog->isVisible());
+        QTest::keyClick(&program.View(), Qt::Key_S, Qt::ControlModifier);
+        QTest::mouseClick(program.Frame().menuBar(), Qt::LeftButton, {}, {10, 10});
+        QTest::mouseClick(&program.View(), Qt::RightButton);
+        EXPECT_FALSE(QApplication::activePopupWidget());
+        EXPECT_FALSE(program.Frame().close());
+        EXPECT_FALSE(dialog->isVisible());
+        QTest::mouseClick(&program.View(), Qt::LeftButton);
+        EXPECT_EQ(QApplication::activeModalWidget(), dialog);
+        EXPECT_EQ(merge.GetGeometryVersion(), qv::Version::Current);
+        dialog->accept();
+    });
+    EXPECT_TRUE(host->ChooseVersions(merge));
+    EXPECT_EQ(saved, 0);
 }
 
 TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)
@@ -119,23 +133,20 @@ TEST_F(MergeDialog, OpensInTheMiddleOfAnUpdate)
     }
 }
 
-TEST_F(MergeDialog, LooksRightAndAsksBeforeChoicesAreDropped)
+TEST_F(MergeDialog, LooksRightAndAsksBeforeTheSurveyorsWorkIsDropped)
 {
     qv::VersionMerge merge(database(), parcel, received);
     const auto open = [&] { return std::make_unique<CMergeObjectDlg>(program, merge); };
     EXPECT_THAT(qv::test::CheckLook(u"merge"_s, open), testing::IsEmpty());
     boxes.answer = QvButton::No;
-    merge.TakeGeometry(qv::Version::Current); // was proposed to him
-    CMergeObjectDlg untouched(program, merge);
-    untouched.show();
-    untouched.reject();
-    EXPECT_TRUE(boxes.texts.empty());
-    CMergeObjectDlg changed(program, merge);
-    changed.show();
-    emit changed.findChild<CMergeAttributeList*>()->choiceMade();
-    changed.reject();
-    EXPECT_EQ(boxes.texts.size(), 1u);
-    EXPECT_EQ(changed.result(), QDialog::Rejected);
+    for (const qv::Version taken : {qv::Version::Received, qv::Version::Current}) {
+        merge.TakeGeometry(taken);
+        CMergeObjectDlg dialog(program, merge);
+        dialog.show();
+        dialog.reject();
+        EXPECT_EQ(boxes.texts.size(), taken == qv::Version::Current);
+        EXPECT_EQ(dialog.result(), QDialog::Rejected);
+    }
 }
 
 TEST_F(MergeDialog, LetsTheSpaceBarChoose)
@@ -154,9 +165,10 @@ TEST_F(MergeDialog, LetsTheSpaceBarChoose)
 TEST_F(MergeDialog, TellsHowManyDecisionsGoWithTheUpdate)
 {
     qv::VersionMerge merge(database(), parcel, received);
+    merge.TakeGeometry(qv::Version::Current);
     for (const QvButton answer : {QvButton::Cancel, QvButton::Yes}) {
         CMergeObjectDlg tenth(program, merge, 9);
-        boxes.answer = answer;
+        boxes.whenAsked = [&](const std::string& text) { return text.starts_with("Obiekt") ? QvButton::No : answer; };
         tenth.show();
         tenth.reject();
         EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("przepadną: 9"));

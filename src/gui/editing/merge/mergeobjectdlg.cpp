@@ -2,12 +2,14 @@
 
 #include "gui/editing/merge/mergelists.h"
 #include "gui/editing/record/record.h"
+#include "gui/picks/mapasker.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/controls/menubutton.h"
 #include "qvcontrols/dialogs/messagebox.h"
-#include "qvcontrols/dialogs/modeless.h"
+#include "qvcontrols/kit/busy.h"
 
 #include <QButtonGroup>
+#include <QEventLoop>
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
@@ -47,7 +49,6 @@ CMergeObjectDlg::CMergeObjectDlg(qv::Workplace& place, qv::VersionMerge& merge, 
         (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setFocus();
     }
     resize(760, 560);
-    qv::PlaceBesideCentre(*this); // the map shows both courses of the boundary
 }
 
 std::pair<QRadioButton*, QRadioButton*> CMergeObjectDlg::MakeChoice(const char* name, const QString& current,
@@ -121,19 +122,18 @@ void CMergeObjectDlg::AddLists(qv::Form& form)
     connect(relations_, &CMergeRelationList::choiceMade, this, &CMergeObjectDlg::ChoiceMade);
 }
 
-// The window stays: an import is at work, and nothing else may happen on the map meanwhile.
-void CMergeObjectDlg::ShowGeometry(Shown shown)
+qv::MapSteps CMergeObjectDlg::ShowGeometry(Shown shown)
 {
-    highlights_.clear();
     const DocumentSettings& settings = place_.Document().GetSettings();
-    const auto show = [&](const MapObject& object, qv::Colour colour) {
-        highlights_.push_back(std::make_unique<qv::Highlight>(place_.View(), place_.Database(), object, colour));
-        highlights_.back()->BringIntoView(true);
-    };
+    std::vector<qv::Highlight::Shape> shapes;
     if (shown != Shown::Received)
-        show(merge_.GetCurrent(), settings.markColour);
+        shapes.push_back({merge_.GetCurrent(), settings.markColour});
     if (shown != Shown::Current)
-        show(merge_.GetReceived(), settings.auxiliaryMarkColour);
+        shapes.push_back({merge_.GetReceived(), settings.auxiliaryMarkColour});
+    const qv::Suspended hidden(*this);
+    auto highlight = std::make_shared<qv::Highlight>(place_.View(), place_.Database(), shapes);
+    highlight->BringIntoView(true);
+    co_await qv::MapAsker(place_, this).Look(std::move(highlight));
 }
 
 void CMergeObjectDlg::ShowResult()
@@ -146,7 +146,6 @@ void CMergeObjectDlg::ShowResult()
 
 void CMergeObjectDlg::ChoiceMade()
 {
-    isTouched_ = true;
     (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setChecked(true);
     attributes_->Refresh();
     relations_->Refresh();
@@ -158,27 +157,33 @@ void CMergeObjectDlg::ChoiceMade()
 // Whoever gives up here gives up the whole update.
 void CMergeObjectDlg::reject()
 {
-    if (decisions_ > 0) {
-        const QString question = u"Przerwać całą aktualizację?\n\n"
-                                 "Liczba podjętych już decyzji, które przepadną: %1.\n"
-                                 "Mapa będzie taka jak przed aktualizacją."_s.arg(decisions_);
-        if (QvMessageBox(question, {.icon = QvIcon::Warning,
-                                    .buttons = {{QvButton::Yes, u"&Przerwij aktualizację"_s},
-                                                {QvButton::Cancel, u"&Wróć do porównania"_s}},
-                                    .defaultButton = QvButton::Cancel}) == QvButton::Yes)
-            CGDialog::reject();
-    } else if (isTouched_ && merge_.Takes(qv::Version::Current) &&
-               QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes)) {
-        accept();
-    } else {
+    if (merge_.Takes(qv::Version::Current) &&
+        QvAskYesNo(u"Obiekt został zmieniony, czy chcesz zapisać modyfikacje?"_s, QvButton::Yes))
+        return accept();
+    const QString question = u"Przerwać całą aktualizację?\n\n"
+                             "Liczba podjętych już decyzji, które przepadną: %1.\n"
+                             "Mapa będzie taka jak przed aktualizacją."_s;
+    if (decisions_ == 0 ||
+        QvMessageBox(question.arg(decisions_), {.icon = QvIcon::Warning,
+                                                .buttons = {{QvButton::Yes, u"&Przerwij aktualizację"_s},
+                                                            {QvButton::Cancel, u"&Wróć do porównania"_s}},
+                                                .defaultButton = QvButton::Cancel}) == QvButton::Yes)
         CGDialog::reject();
-    }
 }
 
+// The window hides while the user looks at the map. The update waits in the middle of its work, so that nothing but the
+// map may react then.
 void qv::RegisterVersionMerge(Workplace& place)
 {
     place.SetVersionChooser([&place](VersionMerge& merge, std::size_t decisions) {
+        const Busy updating(&place.View());
+        const NormalCursor normalCursor;
         CMergeObjectDlg dialog(place, merge, decisions);
-        return dialog.exec() == QDialog::Accepted;
+        dialog.setWindowModality(Qt::ApplicationModal);
+        QEventLoop choosing;
+        QObject::connect(&dialog, &QDialog::finished, &choosing, &QEventLoop::quit);
+        dialog.show();
+        choosing.exec();
+        return dialog.result() == QDialog::Accepted;
     });
 }

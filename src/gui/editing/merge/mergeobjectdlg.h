@@ -2,12 +2,11 @@
 #pragma once
 
 #include "core/editing/versionmerge.h"
-#include "gui/map/highlight.h"
+#include "gui/picks/mapsteps.h"
 #include "gui/shell/gdialog.h"
 #include "gui/shell/workplace.h"
 
 #include <functional>
-#include <optional>
 
 class CMergeAttributeList;
 class CMergeRelationList;
@@ -38,15 +37,13 @@ private:
     std::pair<QRadioButton*, QRadioButton*> MakeChoice(const char* name, const QString& current,
                                                        const QString& received, qv::Version chosen, bool isFree,
                                                        std::function<void(qv::Version)> take);
-    void ShowGeometry(Shown shown);
+    qv::MapSteps ShowGeometry(Shown shown);
     void ShowResult();
     void ChoiceMade();
 
     qv::Workplace& place_;
     qv::VersionMerge& merge_;
     const std::size_t decisions_;
-    bool isTouched_ = false; // he has chosen something himself
-    std::vector<std::unique_ptr<qv::Highlight>> highlights_;
     std::pair<QRadioButton*, QRadioButton*> geometry_{};
     CMergeAttributeList* attributes_ = nullptr;
     CMergeRelationList* relations_ = nullptr;
