@@ -131,3 +131,20 @@ TEST_F(ListReportDialog, KeepsItsChoiceUnderAName)
     chosen->setCurrentRow(1);
     EXPECT_EQ(dialog->findChild<QLineEdit*>(u"label"_s)->text(), u"Numer działki \"a\",b"_s);
 }
+
+// There is no other way to put a column elsewhere.
+TEST_F(ListReportDialog, AColumnKeepsItsLabelWhenItGoesAndComesBack)
+{
+    const auto dialog = Open();
+    Add(*dialog, {u"Lp."_s, u"Numer działki"_s});
+    auto* chosen = dialog->findChild<QListWidget*>(u"chosen"_s);
+    auto* label = dialog->findChild<QLineEdit*>(u"label"_s);
+    chosen->setCurrentRow(1);
+    label->selectAll();
+    QTest::keyClicks(label, u"Dz."_s);
+    Click(*dialog, u"remove"_s);
+    chosen->setCurrentRow(0);
+    Add(*dialog, {u"Numer działki"_s});
+    chosen->setCurrentRow(0);
+    EXPECT_EQ(label->text(), u"Dz."_s);
+}

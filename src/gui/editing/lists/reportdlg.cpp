@@ -57,25 +57,24 @@ std::string LineOf(const CReportFld& column)
                       column.decimals, column.isSummed, column.hasLegend);
 }
 
-// Nothing when the objects have no such field.
-std::optional<CReportFld> ReadColumn(std::string_view line, const std::vector<CReportFld>& offered)
+// Gives the place of the described field; none when the objects have no such field.
+std::optional<std::size_t> ReadColumn(std::string_view line, std::vector<CReportFld>& offered)
 {
     const std::vector<std::string> parts = ParseStringParams(line);
     if (parts.size() < Count)
         return std::nullopt;
     const auto number = [&](Part part) { return int(qv::LeadingInteger(parts[part])); };
-    const auto found = std::ranges::find_if(offered, [&](const CReportFld& field) {
+    const auto column = std::ranges::find_if(offered, [&](const CReportFld& field) {
         return int(field.kind) == number(Kind) && qv::EqualNoCase(field.key, parts[Key]);
     });
-    if (found == offered.end())
+    if (column == offered.end())
         return std::nullopt;
-    CReportFld column = *found;
-    column.label = parts[Label];
-    column.unit = number(Unit);
-    column.decimals = std::clamp(number(Decimals), 0, 15);
-    column.isSummed = number(Sum) != 0;
-    column.hasLegend = number(Legend) != 0;
-    return column;
+    column->label = parts[Label];
+    column->unit = number(Unit);
+    column->decimals = std::clamp(number(Decimals), 0, 15);
+    column->isSummed = number(Sum) != 0;
+    column->hasLegend = number(Legend) != 0;
+    return std::size_t(column - offered.begin());
 }
 
 } // namespace
@@ -196,15 +195,15 @@ void CReportDlg::UpdateControls()
 CReportFld* CReportDlg::Current()
 {
     const auto row = std::size_t(chosenList_->currentRow());
-    return row < chosen_.size() ? &chosen_[row] : nullptr;
+    return row < chosen_.size() ? &offered_[chosen_[row]] : nullptr;
 }
 
 // The empty row at the end is the place for further columns.
 void CReportDlg::FillChosen(int row)
 {
     chosenList_->clear();
-    for (const CReportFld& column : chosen_)
-        chosenList_->addItem(ToQt(column.path));
+    for (const std::size_t column : chosen_)
+        chosenList_->addItem(ToQt(offered_[column].path));
     chosenList_->addItem(QString());
     chosenList_->setCurrentRow(std::clamp(row, 0, chosenList_->count() - 1));
     ShowCurrent();
@@ -235,7 +234,7 @@ void CReportDlg::AddColumn(bool goesOn)
     const int from = offeredList_->currentRow(), to = chosenList_->currentRow();
     if (from < 0 || to < 0)
         return;
-    chosen_.insert(chosen_.begin() + to, offered_[std::size_t(from)]);
+    chosen_.insert(chosen_.begin() + to, std::size_t(from));
     FillChosen(to + 1);
     if (goesOn && from + 1 < offeredList_->count())
         offeredList_->setCurrentRow(from + 1);
@@ -270,6 +269,9 @@ CQvError CReportDlg::Apply()
     if (!target)
         return CQvError::Cancelled();
     const qv::ListReportOptions options = Options();
+    std::vector<CReportFld> columns;
+    for (const std::size_t column : chosen_)
+        columns.push_back(offered_[column]);
     // Plain texts would show the title once more above the head.
     const bool hasTitle = target->style == CQvReport::Style::Html;
     CQvReport report(!hasTitle ? "" : options.name.empty() ? "Wykaz" : options.name, target->style);
@@ -277,7 +279,7 @@ CQvError CReportDlg::Apply()
         qv::DialogHost host(u"Wykaz"_s);
         const std::string head = qv::FormatReportHeader(document_.Database(), document_.GetPath());
         if (CQvError stopped =
-                qv::WriteListReport(report, document_.Database(), objects_, chosen_, options, head, host);
+                qv::WriteListReport(report, document_.Database(), objects_, columns, options, head, host);
             stopped.IsError())
             return stopped;
     }
@@ -296,7 +298,7 @@ CQvError CReportDlg::SaveCfg(const std::string& name, const std::filesystem::pat
     section.AddLine("ObjSepLine", std::to_string(options.separatorInterval));
     section.AddLine("Legend", std::to_string(options.hasColumnLegend));
     for (std::size_t i = 0; i < chosen_.size(); ++i)
-        section.AddLine("Fld" + std::to_string(i + 1), LineOf(chosen_[i]));
+        section.AddLine("Fld" + std::to_string(i + 1), LineOf(offered_[chosen_[i]]));
     return section.Insert().SetErrFileAndLine();
 }
 
@@ -315,8 +317,8 @@ CQvError CReportDlg::LoadCfg(const std::string& name, const std::filesystem::pat
     columnLegend_->setChecked(qv::LeadingInteger(value("Legend")) != 0);
     chosen_.clear();
     for (int i = 1; section.FindLine("Fld" + std::to_string(i)) >= 0; ++i)
-        if (std::optional<CReportFld> column = ReadColumn(value("Fld" + std::to_string(i)), offered_))
-            chosen_.push_back(std::move(*column));
+        if (const auto column = ReadColumn(value("Fld" + std::to_string(i)), offered_))
+            chosen_.push_back(*column);
     FillChosen(int(chosen_.size()));
     return {};
 }

@@ -42,8 +42,8 @@ private:
 
     CTesseraDoc& document_;
     const std::vector<OBJHANDLE> objects_;
-    const std::vector<CReportFld> offered_;
-    std::vector<CReportFld> chosen_;
+    std::vector<CReportFld> offered_; // with the label, sum and legend that the user gave them
+    std::vector<std::size_t> chosen_; // of these
 
     QLineEdit* name_;
     QListWidget* offeredList_;
