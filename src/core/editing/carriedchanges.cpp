@@ -11,6 +11,7 @@
 #include <functional>
 #include <iterator>
 #include <map>
+#include <ranges>
 #include <utility>
 
 namespace {
@@ -35,15 +36,16 @@ using Entry = qv::CarriedChanges::Entry;
 using ChangedEntry = qv::CarriedChanges::ChangedEntry;
 using GroupFields = std::vector<const FIELDDEFSTC*>;
 
-struct PlacedEntry : Entry
+struct PlacedEntry
 {
+    Entry values;
     std::uint32_t occurrence = 0;
 };
 
 std::size_t CountSameValues(const Entry& a, const Entry& b)
 {
-    return static_cast<std::size_t>(std::ranges::count_if(a.values, [&](const auto& one) {
-        return std::ranges::any_of(b.values, [&](const auto& other) {
+    return static_cast<std::size_t>(std::ranges::count_if(a, [&](const auto& one) {
+        return std::ranges::any_of(b, [&](const auto& other) {
             return one.field->name == other.field->name && one.text == other.text && one.reason == other.reason;
         });
     }));
@@ -51,7 +53,7 @@ std::size_t CountSameValues(const Entry& a, const Entry& b)
 
 bool IsSame(const Entry& a, const Entry& b)
 {
-    return a.values.size() == b.values.size() && CountSameValues(a, b) == a.values.size();
+    return a.size() == b.size() && CountSameValues(a, b) == a.size();
 }
 
 std::vector<PlacedEntry> EntriesOf(const CGDatabase& database, const MapObject& object, const GroupFields& fields)
@@ -59,15 +61,13 @@ std::vector<PlacedEntry> EntriesOf(const CGDatabase& database, const MapObject& 
     std::vector<PlacedEntry> entries;
     const std::size_t count = ObjCountFieldValues(object, *fields.front());
     for (std::uint32_t occurrence = 0; occurrence < count; ++occurrence) {
-        PlacedEntry entry;
-        entry.occurrence = occurrence;
+        PlacedEntry entry{.occurrence = occurrence};
         for (const FIELDDEFSTC* field : fields) {
             const std::string text = FormatAttrValue(database, object, field->name, occurrence, true);
             if (text.empty())
                 continue;
             const NILREASON reason = ObjGetNilReason(object, field->name, occurrence);
             entry.values.push_back({field, reason == NILREASON::None ? text : std::string(), reason});
-            entry.text += (entry.text.empty() ? "" : ", ") + text;
         }
         if (!entry.values.empty())
             entries.push_back(std::move(entry));
@@ -75,46 +75,30 @@ std::vector<PlacedEntry> EntriesOf(const CGDatabase& database, const MapObject& 
     return entries;
 }
 
-// Those that the other list lacks, each with the number of common ones before it.
-std::vector<std::pair<Entry, std::size_t>> WithoutCommon(const std::vector<PlacedEntry>& entries,
-                                                         std::vector<PlacedEntry> others)
-{
-    std::vector<std::pair<Entry, std::size_t>> rest;
-    std::size_t common = 0;
-    for (const PlacedEntry& entry : entries) {
-        const auto same = std::ranges::find_if(others, [&](const Entry& other) { return IsSame(entry, other); });
-        if (same == others.end()) {
-            rest.emplace_back(entry, common);
-            continue;
-        }
-        others.erase(same);
-        ++common;
-    }
-    return rest;
-}
-
-std::vector<ChangedEntry> FindChangedEntries(const CGDatabase& database, const MapObject& before,
+std::optional<ChangedEntry> FindChangedEntry(const CGDatabase& database, const MapObject& before,
                                              const MapObject& after, const GroupFields& fields)
 {
-    const std::vector<PlacedEntry> former = EntriesOf(database, before, fields),
-                                   present = EntriesOf(database, after, fields);
-    auto gone = WithoutCommon(former, present);
-    std::vector<ChangedEntry> changes;
-    for (const auto& [added, place] : WithoutCommon(present, former)) {
-        ChangedEntry change{fields, {}, added, former.size() == 1};
-        // What was typed over stands between the same neighbours; what was taken away and added does not.
-        const auto likest = std::ranges::max_element(gone, {}, [&, &added = added, &place = place](const auto& one) {
-            return one.second == place ? CountSameValues(one.first, added) + 1 : 0;
-        });
-        if (likest != gone.end() && likest->second == place) {
-            change.before = likest->first;
-            gone.erase(likest);
-        }
-        changes.push_back(std::move(change));
+    std::vector<PlacedEntry> former = EntriesOf(database, before, fields);
+    const std::vector<PlacedEntry> present = EntriesOf(database, after, fields);
+    if (present.empty() && former.size() == 1)
+        return ChangedEntry{fields, former.front().values, {}};
+    if (present.empty())
+        return {};
+    const Entry& first = present.front().values;
+    if (former.empty())
+        return ChangedEntry{fields, {}, first};
+    // Where the first one was taken away, the next one has come to its place.
+    for (const PlacedEntry& further : present | std::views::drop(1)) {
+        const auto same = std::find_if(former.begin() + 1, former.end(),
+                                       [&](const PlacedEntry& one) { return IsSame(one.values, further.values); });
+        if (same != former.end())
+            former.erase(same);
     }
-    for (const auto& [entry, place] : gone)
-        changes.push_back({fields, entry, {}, former.size() == 1});
-    return changes;
+    const auto likest = std::ranges::max_element(
+        former, {}, [&](const PlacedEntry& one) { return CountSameValues(one.values, first); });
+    if (likest != former.begin() || IsSame(likest->values, first))
+        return {};
+    return ChangedEntry{fields, likest->values, first};
 }
 
 // --- Doing the same to another object
@@ -141,7 +125,7 @@ CQvError SetEntry(const CGDatabase& database, const Entry& entry, const GroupFie
         SetNilReason(database, object, field->name, NILREASON::None, occurrence);
         RemoveAttrValue(object, field->name, occurrence);
     }
-    for (const qv::CarriedChanges::Value& value : entry.values)
+    for (const qv::CarriedChanges::Value& value : entry)
         if (std::ranges::find(fields, value.field) != fields.end())
             if (CQvError refused = SetValue(database, value, object, occurrence); refused.IsError())
                 return refused;
@@ -150,14 +134,15 @@ CQvError SetEntry(const CGDatabase& database, const Entry& entry, const GroupFie
 
 GroupFields ChangedFields(const ChangedEntry& change)
 {
-    const auto said = [](const Entry& entry, const FIELDDEFSTC* field) {
-        const auto found = std::ranges::find(entry.values, field, &qv::CarriedChanges::Value::field);
-        return found == entry.values.end() ? std::pair(std::string(), NILREASON::None)
-                                           : std::pair(found->text, found->reason);
+    const auto said = [](const std::optional<Entry>& entry, const FIELDDEFSTC* field) {
+        const auto same = [&](const qv::CarriedChanges::Value& value) { return value.field == field; };
+        const auto found = entry ? std::ranges::find_if(*entry, same) : Entry::const_iterator();
+        return !entry || found == entry->end() ? std::pair(std::string(), NILREASON::None)
+                                               : std::pair(found->text, found->reason);
     };
     GroupFields changed;
     std::ranges::copy_if(change.fields, std::back_inserter(changed), [&](const FIELDDEFSTC* field) {
-        return said(*change.before, field) != said(*change.after, field);
+        return said(change.before, field) != said(change.after, field);
     });
     return changed;
 }
@@ -166,25 +151,25 @@ CQvError Apply(const CGDatabase& database, const ChangedEntry& change, MapObject
 {
     const std::vector<PlacedEntry> entries = EntriesOf(database, object, change.fields);
     const auto find = [&](const std::optional<Entry>& wanted) {
-        return wanted ? std::ranges::find_if(entries, [&](const Entry& entry) { return IsSame(entry, *wanted); })
-                      : entries.end();
+        return std::ranges::find_if(entries,
+                                    [&](const PlacedEntry& entry) { return wanted && IsSame(entry.values, *wanted); });
     };
-    const FIELDDEFSTC& first = *change.fields.front();
+    const std::string& group = change.fields.front()->group;
     const auto old = find(change.before);
-    const bool isThere = find(change.after) != entries.end();
+    const bool isThere = change.after ? find(change.after) != entries.end() : entries.empty();
     if (old != entries.end() && (!change.after || isThere))
-        RemoveAttrOccurrence(object, first.group, old->occurrence);
+        RemoveAttrOccurrence(object, group, old->occurrence);
     else if (old != entries.end())
         return SetEntry(database, *change.after, change.fields, object, old->occurrence);
-    else if (!change.after || isThere)
+    else if (isThere)
         return {};
-    else if (!change.before)
-        return SetEntry(database, *change.after, change.fields, object,
-                        static_cast<std::uint32_t>(ObjCountFieldValues(object, first)));
-    else if (change.wasOnly && entries.size() == 1)
+    else if (!change.before && entries.empty())
+        return SetEntry(database, *change.after, change.fields, object, 0);
+    else if (change.before && change.after && entries.size() == 1)
         return SetEntry(database, *change.after, ChangedFields(change), object, entries.front().occurrence);
     else
-        return CQvError("Obiekt nie ma zmienionej pozycji „"_pl + first.group + ": " + change.before->text + "”."_pl);
+        return CQvError((entries.empty() ? "Obiekt nie ma pozycji „"_pl : "Obiekt ma inne pozycje „"_pl) + group +
+                        "”."_pl);
     return {};
 }
 
@@ -205,22 +190,6 @@ CQvError Apply(const CGDatabase& database, const qv::CarriedChanges& changes, Ma
     return {};
 }
 
-// "Flats, changed: '1, 50.00' to '1, 55.00'."
-std::string DescribeEntry(const ChangedEntry& change)
-{
-    const std::string& group = change.fields.front()->group;
-    const auto quoted = [](const Entry& entry) { return "„"_pl + entry.text + "”"_pl; };
-    if (!change.before)
-        return group + ", dodano: " + quoted(*change.after) + ".";
-    if (!change.after)
-        return group + ", usunięto: "_pl + quoted(*change.before) + ".";
-    return group + ", zmieniono: " + quoted(*change.before) + " na " + quoted(*change.after) + "." +
-           (change.wasOnly
-                ? " Obiekty z jedną inną pozycją dostaną tylko: "_pl +
-                      Joined(ChangedFields(change), [](const FIELDDEFSTC* field) { return field->label; }) + "."
-                : std::string());
-}
-
 } // namespace
 
 bool qv::CarriedChanges::HasNumber() const
@@ -232,10 +201,13 @@ bool qv::CarriedChanges::HasNumber() const
 std::string qv::CarriedChanges::Describe() const
 {
     std::vector<std::string> lines;
-    if (!values.empty())
-        lines.push_back("Zmienione pola: " + Joined(values, [](const Value& value) { return value.field->label; }) +
+    GroupFields fields;
+    std::ranges::transform(values, std::back_inserter(fields), &Value::field);
+    for (const ChangedEntry& entry : entries)
+        std::ranges::copy(ChangedFields(entry), std::back_inserter(fields));
+    if (!fields.empty())
+        lines.push_back("Zmienione pola: " + Joined(fields, [](const FIELDDEFSTC* field) { return field->label; }) +
                         ".");
-    std::ranges::transform(entries, std::back_inserter(lines), DescribeEntry);
     if (!relations.empty())
         lines.push_back("Zmienione relacje z wartościami specjalnymi 'voidable': "_pl +
                         Joined(relations, [](const MissingRelation& one) { return one.relation->name; }) + ".");
@@ -264,7 +236,8 @@ qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& 
             changes.values.push_back({&field, reason == NILREASON::None ? textOf(after) : std::string(), reason});
     }
     for (const auto& [group, fields] : groups)
-        std::ranges::move(FindChangedEntries(database, before, after, fields), std::back_inserter(changes.entries));
+        if (std::optional<ChangedEntry> change = FindChangedEntry(database, before, after, fields))
+            changes.entries.push_back(std::move(*change));
     for (const NILREASONSTC& entry : after.Parts().nilReasons)
         if (entry.relation && ObjGetNilReason(before, entry.relation->name) != entry.reason)
             changes.relations.push_back({entry.relation, entry.reason});

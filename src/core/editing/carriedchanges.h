@@ -25,16 +25,12 @@ struct CarriedChanges
     };
     // One repetition of a group: a flat with its area. It is known by what it says, for the next object may have it in
     // another place.
-    struct Entry
-    {
-        std::vector<Value> values;
-        std::string text;
-    };
+    using Entry = std::vector<Value>;
+    // The first of its group: how many others an object has is its own matter.
     struct ChangedEntry
     {
         std::vector<const FIELDDEFSTC*> fields; // of the group
-        std::optional<Entry> before, after;     // only one of them: it was added or taken away
-        bool wasOnly = false;                   // the object had no other
+        std::optional<Entry> before, after;     // only one of them: it was entered or taken away
     };
 
     std::vector<Value> values; // of fields that do not repeat

@@ -64,7 +64,7 @@ TEST_F(AttributesTest, ANewWordingOfAListedValueIsDoneToOthers)
 }
 
 // Each entry of the repeated group as "use share", as lists show them.
-TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
+TEST_F(AttributesTest, OnlyTheFirstEntryOfAGroupGoesToOthers)
 {
     using Entries = std::vector<std::string>;
     const auto house = [&](const Entries& entries) {
@@ -88,30 +88,23 @@ TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
         const char* what;
         Entries before, after, other, expected;
     } cases[] = {
-        {"taken away: the next one moves up, and is nobody else's",
-         {"a1.0", "b2.0"},
-         {"b2.0"},
-         {"a1.0", "b3.0"},
-         {"b3.0"}},
-        {"taken away where it stands elsewhere",
-         {"a1.0", "b2.0"},
-         {"b2.0"},
-         {"b7.0", "a1.0", "b8.0"},
-         {"b7.0", "b8.0"}},
-        {"taken away where others stand", {"a1.0", "b2.0"}, {"b2.0"}, {"a7.0", "a8.0"}, {"a7.0", "a8.0"}},
-        {"the only one taken away", {"a1.0"}, {}, {"a7.0"}, {"a7.0"}},
-        {"the first one added", {}, {"b2.0"}, {"a7.0", "a8.0"}, {"a7.0", "a8.0", "b2.0"}},
-        {"a further one added", {"a1.0"}, {"a1.0", "b2.0"}, {}, {"b2.0"}},
-        {"added where it stands", {"a1.0"}, {"a1.0", "b2.0"}, {"b2.0"}, {"b2.0"}},
+        {"entered where there was none", {}, {"b2.0", "b3.0"}, {}, {"b2.0"}},
+        {"entered where others stand", {}, {"b2.0"}, {"a7.0", "a8.0"}, refused},
+        {"entered where it stands", {}, {"b2.0"}, {"b2.0"}, {"b2.0"}},
+        {"a further one added", {"a1.0"}, {"a1.0", "b2.0"}, {}, {}},
+        {"a further one taken away", {"a1.0", "b2.0"}, {"a1.0"}, {"b2.0"}, {"b2.0"}},
+        {"a further one changed", {"a1.0", "b2.0"}, {"a1.0", "b3.0"}, {"b2.0"}, {"b2.0"}},
+        {"the first one taken away: the next moves up", {"a1.0", "b2.0"}, {"b2.0"}, {"a1.0", "b3.0"}, {"a1.0", "b3.0"}},
+        {"the same, and another one added", {"a1.0", "b2.0"}, {"b2.0", "a3.0"}, {"a1.0"}, {"a1.0"}},
+        {"the only one taken away where it stands", {"a1.0"}, {}, {"b7.0", "a1.0"}, {"b7.0"}},
+        {"the only one taken away where another stands", {"a1.0"}, {}, {"a7.0"}, refused},
+        {"the only one taken away where there is none", {"a1.0"}, {}, {}, {}},
         {"changed where the same stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"b7.0", "a1.0"}, {"b7.0", "a1.5"}},
-        {"changed where another one stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"a1.2"}, refused},
-        {"changed where both have one", {"a1.0"}, {"b2.0"}, {"a7.0"}, {"b2.0"}},
-        {"one of its values changed, where the other one has its own", {"a1.0"}, {"b1.0"}, {"a7.0"}, {"b7.0"}},
+        {"changed where another one stands", {"a1.0", "b2.0"}, {"a1.5", "b2.0"}, {"b1.2"}, {"b1.5"}},
         {"one of its values taken out there", {"a1.0"}, {"a"}, {"b7.0"}, {"b"}},
-        {"changed where the other one has more", {"a1.0"}, {"b2.0"}, {"a7.0", "a8.0"}, refused},
+        {"changed where others stand", {"a1.0"}, {"b2.0"}, {"a7.0", "a8.0"}, refused},
+        {"changed where there is none", {"a1.0"}, {"b2.0"}, {}, refused},
         {"changed where it is so already", {"a1.0"}, {"b2.0"}, {"a7.0", "b2.0"}, {"a7.0", "b2.0"}},
-        {"one taken away, another one added", {"a1.0", "b2.0"}, {"b2.0", "a3.0"}, {"a7.0", "a1.0"}, {"a7.0", "a3.0"}},
-        {"a value taken out of an entry", {"a1.0"}, {"a"}, {"a1.0", "b2.0"}, {"a", "b2.0"}},
     };
     for (const auto& [what, before, after, other, expected] : cases) {
         const OBJHANDLE changed = Add(house(other));
@@ -120,7 +113,7 @@ TEST_F(AttributesTest, EntriesAreAddedTakenAwayAndChangedWhereTheSameOnesStand)
         EXPECT_EQ(error.IsError(), expected == refused) << what;
         EXPECT_EQ(entriesOf(Get(changed)), expected == refused ? other : expected) << what;
     }
-    EXPECT_EQ(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"b2.0", "b3.0"})).Describe(),
-              "Usage, dodano: „b - work, 3.0”.\nUsage, usunięto: „a - living, 1.0”."_pl);
-    EXPECT_TRUE(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"b2.0", "a1.0"})).IsEmpty());
+    EXPECT_EQ(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"a1.5", "b2.0"})).Describe(),
+              "Zmienione pola: Share.");
+    EXPECT_TRUE(qv::FindChanges(database, house({"a1.0", "b2.0"}), house({"b2.0", "b3.0"})).IsEmpty());
 }
