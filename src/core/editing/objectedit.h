@@ -76,6 +76,7 @@ public:
 
     CGDatabase& Database() const { return database_; }
     const MapObject& Object() const { return copy_; }
+    const MapObject& AtStart() const { return start_; } // the same when the copy was made
     bool IsOpen() const { return copy_.code != nullptr; }
     bool IsNew() const { return IsOpen() && !copy_.handle; }
     // The copy says something else than at the beginning, or than what was last committed.

@@ -104,7 +104,7 @@ void CCoordinateTrans::MakePoints(qv::Form& form)
     connect(ties_, &TiePointPanel::changed, this, [this] {
         Follow();
         if (const TiePointPanel::Row* row = ties_->Table().SelectedRow())
-            shownRecord_.Follow(row->point.data.object);
+            shownRecord_.Follow({row->point.data.object});
     });
     connect(record_, &QPushButton::clicked, this, [this] {
         if (const TiePointPanel::Row* row = ties_->Table().SelectedRow())

@@ -61,46 +61,10 @@ TEST_F(CodeChange, GivesObjectsOfOneKindTheChosenCode)
     EXPECT_EQ(CodeOf(first), "GUPGZA");
     const qv::test::BoxAnswers boxes;
     EXPECT_THAT(Change({first, removed, second}, u"GUPGSZ"_s), ElementsAre(first, second));
-    EXPECT_EQ(boxes.texts.size(), 1U); // about the removed one
+    EXPECT_THAT(boxes.texts, IsEmpty()); // not about the removed one, either
     EXPECT_EQ(proposed, "GUPGZA");
     EXPECT_EQ(CodeOf(second), "GUPGSZ");
     EXPECT_EQ(CodeOf(removed), "GUPGZA");
-}
-
-TEST_F(CodeChange, TellsWhatMayNotBeChanged)
-{
-    const auto valves = document.Database().GetObjectsOfCode(*document.Register().GetCodeByName("GUPGZA"));
-    const OBJHANDLE ofCentre = valves.front(), own = Add("GUPGZA", {5701000, 6498000});
-    document.Register().GetSettings(document.Register().GetCodeByName("GUPGZA"))->rights = {};
-    qv::test::BoxAnswers boxes;
-    EXPECT_THAT(Change({ofCentre, own}, u"GUPGSZ"_s), ElementsAre(own));
-    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("\n1 – ")));
-    EXPECT_THAT(ChangeObjectsCode(document, {ofCentre}).value, IsEmpty()); // asks for no code
-    EXPECT_EQ(boxes.texts.size(), 2U);
-}
-
-TEST_F(CodeChange, AsksBeforeTwoObjectsShareANumber)
-{
-    const auto add = [this](const char* code, double north) {
-        const OBJHANDLE added = Add(code, {5701000 + north, 6498000});
-        MapObject numbered = *document.Database().GetLiveObject(added);
-        SetAttrValue(document.Database(), numbered, "_number", "501");
-        EXPECT_FALSE(document.Database().CommitObjectChange(numbered).IsError());
-        return added;
-    };
-    const OBJHANDLE there = add("GEPPGO", 0), other = add("GEPPGD", 10);
-    QTimer answering;
-    int asked = 0;
-    QObject::connect(&answering, &QTimer::timeout, [&] {
-        if (auto* question = qobject_cast<CGQuestion*>(QApplication::activeModalWidget())) {
-            ++asked;
-            question->done(static_cast<int>(CGQuestion::Answer::Reject));
-        }
-    });
-    answering.start(1);
-    EXPECT_THAT(Change({there, other}, u"GEPPGO"_s), ElementsAre(there));
-    EXPECT_EQ(asked, 1);
-    EXPECT_EQ(CodeOf(other), "GEPPGD");
 }
 
 TEST_F(CodeChange, CancelAmongRefusalsStopsTheChange)

@@ -266,9 +266,8 @@ TEST_F(MultiEditObj, ObjectsAreRemovedRestoredAndErased)
     boxes.answer = QvButton::Yes;
     list.SelectObjects({from});
     Find(window, u"remove-object"_s).trigger();
-    ASSERT_EQ(boxes.texts.size(), 2U);
-    EXPECT_THAT(boxes.texts.front(), testing::HasSubstr("(1)"));
-    EXPECT_THAT(boxes.texts.back(), testing::StartsWith("Nieusunięte obiekty: 1.\n1 – Nie można usunąć obiektu"));
+    EXPECT_THAT(boxes.texts,
+                ElementsAre("Wybrane obiekty zostaną usunięte.\nKontynuować?", "Nie usunięto 1 obiektów."));
     EXPECT_THAT(list.GetSelectedObjects(), ElementsAre(from));
     list.SelectAllItems();
     Find(window, u"remove-object"_s).trigger();
@@ -307,7 +306,7 @@ TEST_F(MultiEditObj, WhatStoodOnAMovedPointIsRevertedWithIt)
     EXPECT_THAT(together, testing::IsSupersetOf({parcel, corner.handle}));
     EXPECT_EQ(list.GetIndex(0), list.GetSelected().front());
     Find(window, u"revert-object"_s).trigger();
-    EXPECT_EQ(boxes.texts.back(), "Wycofano zmiany obiektów: " + std::to_string(together.size()) + ".");
+    EXPECT_EQ(boxes.texts.back(), "Wycofano zmiany " + std::to_string(together.size()) + " obiektów.");
     EXPECT_EQ(corner.position, place);
     Find(window, u"revert-object"_s).trigger();
     EXPECT_EQ(boxes.texts.back(), "Brak zmian obiektów do wycofania.");
@@ -348,77 +347,178 @@ TEST_F(MultiEditObj, AnalysisDescribesTheFaultsOfOneObject)
     EXPECT_FALSE(text && text->isVisible());
 }
 
-// One protected parcel in front of the selection must not keep the surveyor from the others.
-TEST(MultiEditObjChange, BeginsWithAnObjectThatMayBeChanged)
+namespace {
+
+// The demonstration job in the whole program, with a list of its first parcels.
+class MultiEditObjChange : public testing::Test
 {
+protected:
+    MultiEditObjChange()
+    {
+        boxes.answer = QvButton::Yes;
+        EXPECT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
+        const auto parcels = database().GetObjectsOfCode(parcel());
+        objects.assign(parcels.begin(), parcels.begin() + 4);
+    }
+    CGDatabase& database() { return program.Database(); }
+    const CODESTC& parcel() { return *program.Document().Register().GetCodeByName("GESDZI"); }
+    void Open()
+    {
+        OpenMultiEditObj(program, objects);
+        list = program.Frame().findChild<CGMultiEditObj*>();
+        rows = list->findChild<MultiEditObjList*>();
+    }
+    void Run(const QString& command) { list->findChild<QAction*>(command)->trigger(); }
+    CRecordDlg* Record() const
+    {
+        for (auto* record : list->findChildren<CRecordDlg*>())
+            if (record->isVisible())
+                return record;
+        return nullptr;
+    }
+    void Type(const char* field, const char* text)
+    {
+        Record()->Edit().Change(qv::EditedPart::Values,
+                                [&](MapObject& object) { SetAttrValue(database(), object, field, text); });
+    }
+    void Store()
+    {
+        Record()->accept();
+        QTest::qWait(1);
+    }
+    std::vector<std::size_t> ChangedOnes()
+    {
+        std::vector<std::size_t> changed;
+        for (std::size_t i = 0; i < objects.size(); ++i)
+            if (database().GetLiveObject(objects[i])->ValueOf("KRG.d") == "nowe")
+                changed.push_back(i);
+        return changed;
+    }
+
     const qv::test::OwnSettings settings;
     qv::test::BoxAnswers boxes;
-    boxes.answer = QvButton::Yes;
     CTesseraApp program;
-    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
-    CGDatabase& database = program.Database();
-    const CODESTC& parcel = *program.Document().Register().GetCodeByName("GESDZI");
-    const auto parcels = database.GetObjectsOfCode(parcel);
-    const std::vector<OBJHANDLE> objects = {parcels[0], parcels[1], parcels[2]};
-    for (const std::size_t own : {1, 2})
-        database.SetObjectFlags(objects[own], {}, ObjectFlag::Entered);
-    program.Document().Register().GetSettings(&parcel)->rights = CodeRight::Insert;
+    std::vector<OBJHANDLE> objects;
+    CGMultiEditObj* list = nullptr;
+    MultiEditObjList* rows = nullptr;
+};
 
-    OpenMultiEditObj(program, objects);
-    const auto* list = program.Frame().findChild<CGMultiEditObj*>();
-    list->findChild<MultiEditObjList*>()->SelectAllItems();
-    list->findChild<QAction*>(u"edit-object"_s)->trigger();
-    auto* record = list->findChild<CRecordDlg*>();
-    ASSERT_TRUE(record && record->IsEditable());
-    record->Edit().Change(qv::EditedPart::Values,
-                          [&](MapObject& object) { SetAttrValue(database, object, "KRG.d", "nowe"); });
-    record->accept();
-    QTest::qWait(1);
-    const auto described = [&](OBJHANDLE object) { return database.GetLiveObject(object)->ValueOf("KRG.d") == "nowe"; };
-    EXPECT_EQ(std::ranges::count_if(objects, described), 2);
-    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Niezmienione obiekty: 1."));
+} // namespace
+
+TEST_F(MultiEditObjChange, GoesToWhatIsSelectedWhenItIsStored)
+{
+    Open();
+    rows->SelectObjects({objects[0], objects[1]});
+    Run(u"edit-object"_s);
+    rows->SelectObjects({objects[2], objects[3]});
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[2]);
+    Type("KRG.d", "nowe");
+    Store();
+    EXPECT_THAT(ChangedOnes(), ElementsAre(2, 3));
+    EXPECT_EQ(boxes.texts.size(), 1U);
 }
 
-TEST(MultiEditObjChange, AsksWhereTheOtherStreetHasTheHouseNumberAlready)
+TEST_F(MultiEditObjChange, LeavesTypedWorkWithItsObjectUntilTheNextOneIsWanted)
 {
-    const qv::test::OwnSettings settings;
-    qv::test::BoxAnswers boxes;
-    boxes.whenAsked = [](const std::string& text) { return text.starts_with("Czy") ? QvButton::Yes : QvButton::Ok; };
-    CTesseraApp program;
-    ASSERT_FALSE(program.Document().OpenJob(qv::DataFolder() / "Roboty/Demo.pqf").IsError());
-    CGDatabase& database = program.Database();
+    Open();
+    rows->SelectObjects({objects[0], objects[1]});
+    Run(u"edit-object"_s);
+    Type("KRG.d", "nowe");
+    rows->SelectObjects({objects[2], objects[3]});
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[0]);
+    boxes.answer = QvButton::No;
+    Run(u"edit-object"_s);
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[0]);
+    boxes.answer = QvButton::Yes;
+    Run(u"edit-object"_s);
+    EXPECT_THAT(boxes.texts, ElementsAre("Porzucić wprowadzone zmiany?", "Porzucić wprowadzone zmiany?"));
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[2]);
+    Type("KRG.d", "nowe");
+    rows->SelectObjects({objects[0], objects[1]});
+    Store();
+    EXPECT_THAT(ChangedOnes(), ElementsAre(2)); // nobody sees which others are meant
+    EXPECT_EQ(boxes.texts.size(), 2U);
+}
+
+TEST_F(MultiEditObjChange, LeavesProtectedObjectsAndCountsThem)
+{
+    for (const std::size_t own : {0, 2, 3})
+        database().SetObjectFlags(objects[own], {}, ObjectFlag::Entered);
+    program.Document().Register().GetSettings(&parcel())->rights = CodeRight::Insert;
+    Open();
+    rows->SelectAllItems();
+    Run(u"edit-object"_s);
+    Type("KRG.d", "nowe");
+    Store();
+    EXPECT_THAT(ChangedOnes(), ElementsAre(0, 2, 3));
+    EXPECT_THAT(boxes.texts.back(), testing::HasSubstr("Niezmienione obiekty: 1."));
+    Run(u"edit-object"_s); // it is still selected
+    EXPECT_FALSE(Record()->IsEditable());
+}
+
+TEST_F(MultiEditObjChange, OneRecordServesTheList)
+{
+    Open();
+    EXPECT_FALSE(list->findChild<QAction*>(u"show-objects"_s)->isChecked());
+    rows->SelectObjects({objects[0]});
+    Run(u"object-info"_s);
+    ASSERT_TRUE(Record());
+    EXPECT_FALSE(Record()->IsEditable());
+    rows->SelectObjects({objects[1]});
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[1]);
+    rows->SelectObjects({});
+    EXPECT_TRUE(Record());
+    rows->SelectObjects({objects[0], objects[1]});
+    EXPECT_FALSE(Record());
+    Run(u"edit-object"_s);
+    EXPECT_TRUE(Record()->IsEditable());
+    rows->SelectObjects({objects[0]});
+    Run(u"object-info"_s);
+    EXPECT_FALSE(Record()->IsEditable());
+    Run(u"remove-object"_s);
+    EXPECT_FALSE(Record());
+}
+
+TEST_F(MultiEditObjChange, AsksWhereTheOtherStreetHasTheHouseNumberAlready)
+{
     auto add = [&, north = 5701000.0](std::string_view number, std::string_view street) mutable {
         MapObject address(*program.Document().Register().GetCodeByName("GEPADR"), {++north, 6498000});
-        SetAttrValue(database, address, "_number", number);
-        SetAttrValue(database, address, "MJS.n", "Lipowa Dolina");
-        SetAttrValue(database, address, "ULI.n", street);
-        return database.AddObject(address);
+        SetAttrValue(database(), address, "_number", number);
+        SetAttrValue(database(), address, "MJS.n", "Lipowa Dolina");
+        SetAttrValue(database(), address, "ULI.n", street);
+        return database().AddObject(address);
     };
-    const std::vector<OBJHANDLE> objects = {add("501", "Klonowa"), add("503", "Klonowa"), add("505", "Klonowa")};
+    objects = {add("501", "Klonowa"), add("503", "Klonowa"), add("505", "Klonowa")};
     add("503", "Lipowa");
-
-    OpenMultiEditObj(program, objects);
-    const auto* list = program.Frame().findChild<CGMultiEditObj*>();
-    list->findChild<MultiEditObjList*>()->SelectAllItems();
-    list->findChild<QAction*>(u"edit-object"_s)->trigger();
-    auto* record = list->findChild<CRecordDlg*>();
-    ASSERT_TRUE(record);
-    record->Edit().Change(qv::EditedPart::Values,
-                          [&](MapObject& object) { SetAttrValue(database, object, "ULI.n", "Lipowa"); });
+    add("505", "Klonowa");
+    const auto streetOf = [&](std::size_t i) { return database().GetLiveObject(objects[i])->ValueOf("ULI.n"); };
+    boxes.whenAsked = [](const std::string& text) { return text.starts_with("Czy") ? QvButton::Yes : QvButton::Ok; };
+    CGQuestion::Answer answer{};
     QTimer answering;
     int asked = 0;
     QObject::connect(&answering, &QTimer::timeout, [&] {
         if (auto* question = qobject_cast<CGQuestion*>(QApplication::activeModalWidget())) {
             ++asked;
-            question->done(static_cast<int>(CGQuestion::Answer::Reject));
+            question->done(static_cast<int>(answer));
         }
     });
     answering.start(1);
-    record->accept();
-    QTest::qWait(50);
-    EXPECT_EQ(asked, 1);
-    const auto streetOf = [&](std::size_t i) { return database.GetLiveObject(objects[i])->ValueOf("ULI.n"); };
-    EXPECT_THAT((std::array{streetOf(0), streetOf(1), streetOf(2)}), ElementsAre("Lipowa", "Klonowa", "Lipowa"));
+    Open();
+    const auto change = [&](const char* street, CGQuestion::Answer reply) {
+        answer = reply;
+        rows->SelectAllItems();
+        Run(u"edit-object"_s);
+        Type("ULI.n", street);
+        Record()->accept();
+        QTest::qWait(50);
+        return std::array{streetOf(0), streetOf(1), streetOf(2)};
+    };
+    EXPECT_THAT(change("Lipowa", CGQuestion::Answer::Reject), ElementsAre("Lipowa", "Klonowa", "Lipowa"));
+    EXPECT_FALSE(Record());
+    EXPECT_THAT(change("Klonowa", CGQuestion::Answer::Abort), ElementsAre("Klonowa", "Klonowa", "Lipowa"));
+    ASSERT_TRUE(Record()); // he goes on with what is left
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[2]);
+    EXPECT_EQ(asked, 2);
 }
 
 TEST(MultiEditObjKeys, TheJobIsSavedFromTheListToo)

@@ -13,15 +13,11 @@
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/cursors.h"
 
-#include <algorithm>
-#include <utility>
-
 using namespace Qt::StringLiterals;
 
 namespace {
 
-CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code,
-                    const std::function<CQvError(const MapObject& changed)>& accepts)
+CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC& code)
 {
     if (object.code == &code)
         return {};
@@ -30,24 +26,20 @@ CQvError ChangeCode(CGDatabase& database, const MapObject& object, const CODESTC
         database, object, code, [&](const MapObject& edited) { return qv::FindEditFault(database, edited); });
     if (changed.IsError())
         return changed.error;
-    if (CQvError refused = accepts(changed.value); refused.IsError())
-        return refused;
     CQvError outcome = StoreWithNewCode(database, object.handle, std::move(changed.value));
     if (!outcome.IsError())
         transaction.Commit();
     return outcome;
 }
 
-const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC* present, std::size_t objects,
-                          QWidget* parent)
+const CODESTC* AskForCode(CTesseraDoc& document, ObjectKind kind, const CODESTC* present, QWidget* parent)
 {
-    CGSelectCode catalogue(
-        document.Register(),
-        {.kinds = {static_cast<int>(kind)},
-         .rights = CodeRight::Insert,
-         .proposed = present,
-         .title = objects == 1 ? u"Wybierz nowy kod obiektu"_s : u"Wybierz nowy kod dla obiektów (%1)"_s.arg(objects)},
-        parent);
+    CGSelectCode catalogue(document.Register(),
+                           {.kinds = {static_cast<int>(kind)},
+                            .rights = CodeRight::Insert,
+                            .proposed = present,
+                            .title = u"Wybierz nowy kod obiektu"_s},
+                           parent);
     return catalogue.exec() == QDialog::Accepted ? catalogue.GetSelectedCode() : nullptr;
 }
 
@@ -57,13 +49,6 @@ bool AcceptsLosses(const CGDatabase& database, const std::vector<OBJHANDLE>& obj
     return lost.empty() ||
            QvAskYesNo(u"Kod %1 nie ma miejsca na te wartości, zostaną usunięte:\n%2\nKontynuować?"_s.arg(
                ToQt(code.name), ToQt(lost)));
-}
-
-void TellLocked(const qv::ReasonCounts& locked, QWidget* parent)
-{
-    if (const qv::Reasons reasons = locked.List(); !reasons.empty())
-        QvMessageBox(u"Obiekty, których kodu nie można zmienić:"_s + ToQt(qv::ReasonLines(reasons)),
-                     {.icon = QvIcon::Warning, .parent = parent});
 }
 
 void ChangeChosen(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects)
@@ -81,7 +66,6 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
 {
     CGDatabase& database = document.Database();
     std::vector<OBJHANDLE> editable;
-    qv::ReasonCounts locked;
     const MapObject* first = nullptr;
     bool sharesCode = true;
     for (const OBJHANDLE handle : objects) {
@@ -93,35 +77,17 @@ qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, cons
             return CQvError("Nie można zmienić kodu obiektów, gdyż wybrane obiekty są różnego typu."_pl)
                 .SetErrFileAndLine();
         sharesCode &= object->code == first->code;
-        if (const CQvError refusal = database.CheckObjectRights(*object, CodeRight::Edit); refusal.IsError())
-            locked.Add(refusal.GetMessage());
-        else
+        if (!database.CheckObjectRights(*object, CodeRight::Edit).IsError())
             editable.push_back(handle);
     }
-    if (editable.empty()) {
-        TellLocked(locked, parent);
-        return std::vector<OBJHANDLE>();
-    }
     const CODESTC* code =
-        AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, editable.size(), parent);
+        first ? AskForCode(document, first->Kind(), sharesCode ? first->code : nullptr, parent) : nullptr;
     if (!code || !AcceptsLosses(database, editable, *code))
         return std::vector<OBJHANDLE>();
-    qv::NumberQuestion question(database, parent);
-    bool isUsersRefusal = false; // he needs not hear of that
-    const auto accepts = [&](const MapObject& object) {
-        CQvError refused = question.Ask(object);
-        isUsersRefusal = refused.IsError();
-        return refused;
-    };
-    std::vector<OBJHANDLE> changed = qv::ChangeWithProgress(
+    return qv::ChangeWithProgress(
         u"Zmiana kodu obiektów"_s, database, editable,
-        [&](const MapObject& object) { return ChangeCode(database, object, *code, accepts); },
-        [&, show = qv::ShowRefusals({QvButton::Ok, QvButton::Cancel})](const CQvError& refusal) {
-            return std::exchange(isUsersRefusal, false) ? !question.IsStopped() : show(refusal);
-        },
-        parent);
-    TellLocked(locked, parent);
-    return changed;
+        [&](const MapObject& object) { return ChangeCode(database, object, *code); },
+        qv::ShowRefusals({QvButton::Ok, QvButton::Cancel}), parent);
 }
 
 void qv::RegisterCodeChange(qv::Workplace& place)

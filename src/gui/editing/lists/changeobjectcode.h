@@ -7,7 +7,7 @@
 class QWidget;
 
 // Gives those that were changed. Objects of several kinds have no code in common; those that may not be edited stay as
-// they are, and the user hears why.
+// they are.
 qv::Result<std::vector<OBJHANDLE>> ChangeObjectsCode(CTesseraDoc& document, const std::vector<OBJHANDLE>& objects,
                                                      QWidget* parent = nullptr);
 

@@ -27,7 +27,6 @@ using Columns = MultiEditObjList::Columns;
 
 constexpr std::string_view settingsSection = "Settings";
 constexpr std::string_view columnsSetting = "MultiEditObjDlgDataColumns"; // two bytes for each, the lower one first
-constexpr std::string_view shownSetting = "MultiEditObjDlgShow";
 
 QString TitleOf(CGMultiEditObj::Mode mode)
 {
@@ -115,7 +114,6 @@ CGMultiEditObj::CGMultiEditObj(CTesseraDoc& document, CTesseraView& view, const 
 CGMultiEditObj::~CGMultiEditObj()
 {
     SaveColumns(list_->GetColumns());
-    qv::Settings().SetNumber(settingsSection, shownSetting, FindCommand("show-objects")->isChecked());
 }
 
 void CGMultiEditObj::MakeCommands()
@@ -128,7 +126,7 @@ void CGMultiEditObj::MakeCommands()
         Need need;
         void (Window::*run)();
     } rows[] = {
-        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystkie obiekty z listy", Need::Rows, &Window::SelectAll},
+        {"select-all", u"Wy&bierz wszystkie", u"Wybierz wszystko z listy", Need::Rows, &Window::SelectAll},
         {"object-info", u"&Więcej", u"Więcej o obiekcie", Need::OneSelected, &Window::ShowDetails},
         {"edit-object", u"&Zmień", u"Zmień obiekty", Need::SelectedAndWorkplace, &Window::Change},
         {"change-code", u"Zmień kod", u"Zmień kod obiektom", Need::SelectedOfOneKind, &Window::ChangeCode},
@@ -150,17 +148,13 @@ void CGMultiEditObj::MakeCommands()
         connect(action, &QAction::triggered, this, row.run);
         commands_.push_back({action, row.need});
     }
-    QAction* show = FindCommand("show-objects");
-    show->setCheckable(true);
-    show->setChecked(qv::Settings().GetNumber(settingsSection, shownSetting).value_or(0) != 0);
+    FindCommand("show-objects")->setCheckable(true);
 }
 
 void CGMultiEditObj::SetWorkplace(qv::Workplace& place)
 {
     place_ = &place;
     TakeSelection();
-    if (list_->GetObjects().size() == 1)
-        list_->SelectAllItems(); // whoever looked for one object goes on with it
 }
 
 QAction* CGMultiEditObj::FindCommand(const char* name) const
@@ -272,8 +266,7 @@ void CGMultiEditObj::SelectionChanged()
 {
     TakeSelection();
     HighlightSelection();
-    if (!selected_.empty())
-        record_.Follow(selected_.front());
+    record_.Follow(selected_);
     if (mode_ == Mode::Analysis)
         FollowFaults();
 }

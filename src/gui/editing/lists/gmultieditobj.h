@@ -74,9 +74,10 @@ private:
     void DescribeFaults();
     void FollowFaults();
 
+    bool MayGoOn(const QString& what);
     // These leave selected what they could not change.
     void Change();
-    void CarryOver(const MapObject& before, const std::vector<OBJHANDLE>& others);
+    void CarryOver(const MapObject& before);
     void ChangeCode();
     void Remove();
     void Restore();

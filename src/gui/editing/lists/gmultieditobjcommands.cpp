@@ -26,29 +26,11 @@ namespace {
 
 using Objects = std::vector<OBJHANDLE>;
 
-// In a question that nobody should confirm by habit.
-bool MayGoOn(const QString& what)
-{
-    return QvAskYesNo(what + u"\nKontynuować?"_s, QvButton::No);
-}
-
 Objects Without(Objects objects, const Objects& others)
 {
     const qv::ObjectSet known(others);
     std::erase_if(objects, [&](OBJHANDLE object) { return known.Contains(object); });
     return objects;
-}
-
-constexpr QStringView aboutMovedPoints =
-    u"Razem z przesuniętym punktem wracają wszystkie zmiany obiektów, które na nim stoją, także ich dane. Samo "
-    "przesunięcie cofniesz w karcie punktu: „Zmiany”, „Wycofaj zmiany geometrii”.";
-
-bool IsMovedCorner(const CGDatabase& database, OBJHANDLE handle)
-{
-    const MapObject* object = database.GetLiveObject(handle);
-    const MapObject* original = object ? database.GetLiveObject(object->original) : nullptr;
-    return original && object->Kind() == ObjectKind::Point && object->position != original->position &&
-           !database.WithRemoved().FindObjectsOnPoint(handle).empty();
 }
 
 // Another street may have a house of the same number.
@@ -73,6 +55,12 @@ CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)
 
 } // namespace
 
+// The records would show what is gone.
+bool CGMultiEditObj::MayGoOn(const QString& what)
+{
+    return QvAskYesNo(what + u"\nKontynuować?"_s, QvButton::No) && record_.Close();
+}
+
 void CGMultiEditObj::ShowLeft(const Objects& left, const QString& message, const QString& reasons)
 {
     list_->DropGoneObjects();
@@ -85,40 +73,28 @@ void CGMultiEditObj::ShowLeft(const Objects& left, const QString& message, const
         CGDescError::CloseOpen();
 }
 
-// The first selected object that may be changed in its record; then, when the user wants it, the same changes in the
-// others.
+// The first selected object; then, when the user wants it, the same changes in the others.
 void CGMultiEditObj::Change()
 {
-    const CGDatabase& database = document_.Database();
-    const auto mayChange = [&database](OBJHANDLE handle) {
-        const MapObject* object = database.GetLiveObject(handle);
-        return object && !database.CheckObjectRights(*object, CodeRight::Edit).IsError();
-    };
-    Objects objects = selected_;
-    if (const auto found = std::ranges::find_if(objects, mayChange); found != objects.end())
-        std::rotate(objects.begin(), found, found + 1);
-    const MapObject* first = objects.empty() ? nullptr : database.GetLiveObject(objects.front());
-    if (!first || !place_)
+    if (!place_ || selected_.empty())
         return;
-    qv::RecordRequest request{.mode = qv::RecordMode::Edit, .object = first->handle};
-    request.opener = this;
-    request.stored = [this, before = *first, others = Objects(objects.begin() + 1, objects.end())](OBJHANDLE) {
+    record_.Edit(*place_, selected_, this, [this](const MapObject& before) {
         // The record is still open, and its questions come first.
-        QTimer::singleShot(0, this, [this, before, others] { CarryOver(before, others); });
-    };
-    OpenRecord(*place_, std::move(request));
+        QTimer::singleShot(0, this, [this, before] { CarryOver(before); });
+    });
 }
 
-void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
+// What is selected by now, unless the changed object is not.
+void CGMultiEditObj::CarryOver(const MapObject& before)
 {
     CGDatabase& database = document_.Database();
     const MapObject* after = database.GetLiveObject(before.handle);
-    if (!after || others.empty())
+    const Objects others = Without(selected_, {before.handle});
+    if (!after || others.empty() || others.size() == selected_.size())
         return;
     const qv::CarriedChanges changes = qv::FindChanges(database, before, *after);
     if (changes.IsEmpty() ||
-        QvMessageBox(u"Czy dokonać zmian we wszystkich zaznaczonych obiektach?\n"_s + ToQt(changes.Describe()) +
-                         u"\nPozostałe zaznaczone obiekty: %1."_s.arg(others.size()),
+        QvMessageBox(u"Czy dokonać zmian we wszystkich zaznaczonych obiektach?\n"_s + ToQt(changes.Describe()),
                      {.title = u"Edycja"_s,
                       .icon = QvIcon::Warning,
                       .buttons = {QvButton::Yes, QvButton::No},
@@ -139,6 +115,8 @@ void CGMultiEditObj::CarryOver(const MapObject& before, const Objects& others)
         },
         this);
     ShowLeft(Without(others, changed), u"Niezmienione obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
+    if (question.IsStopped())
+        Change();
 }
 
 void CGMultiEditObj::ChangeCode()
@@ -154,7 +132,7 @@ void CGMultiEditObj::ChangeCode()
 
 void CGMultiEditObj::Remove()
 {
-    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną usunięte."_s.arg(selected_.size())))
+    if (!MayGoOn(u"Wybrane obiekty zostaną usunięte."_s))
         return;
     CGDatabase& database = document_.Database();
     const Objects selected = selected_;
@@ -162,15 +140,15 @@ void CGMultiEditObj::Remove()
         const CQvError refusal = database.CheckRemoveObject(object);
         return refusal.IsError() ? refusal : database.RemoveObject(object.handle);
     };
-    qv::ReasonCounts refusals;
-    const Objects removed = qv::ChangeWithProgress(u"Usuwanie obiektów"_s, database, qv::DownToPoints(selected), remove,
-                                                   qv::Collect(refusals), this);
-    ShowLeft(Without(selected, removed), u"Nieusunięte obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
+    const auto stay = [](const CQvError&) { return true; }; // the others go all the same
+    const Objects removed =
+        qv::ChangeWithProgress(u"Usuwanie obiektów"_s, database, qv::DownToPoints(selected), remove, stay, this);
+    ShowLeft(Without(selected, removed), u"Nie usunięto %1 obiektów."_s);
 }
 
 void CGMultiEditObj::Erase()
 {
-    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną bezpowrotnie skasowane."_s.arg(selected_.size())))
+    if (!MayGoOn(u"Wybrane obiekty zostaną bezpowrotnie skasowane."_s))
         return;
     CGDatabase& database = document_.Database();
     const auto erase = [&](const MapObject& object) {
@@ -183,12 +161,12 @@ void CGMultiEditObj::Erase()
                            this);
     // Points go with the last line that stood on them.
     std::erase_if(left, [&](OBJHANDLE object) { return !database.GetLiveObject(object); });
-    ShowLeft(left, u"Nieskasowane obiekty: %1."_s, ToQt(qv::ReasonLines(refusals.List())));
+    ShowLeft(left, u"Nie skasowano %1 obiektów."_s, ToQt(qv::ReasonLines(refusals.List())));
 }
 
 void CGMultiEditObj::Restore()
 {
-    if (!MayGoOn(u"Wybrane obiekty (%1) zostaną przywrócone."_s.arg(selected_.size())))
+    if (!MayGoOn(u"Wybrane obiekty zostaną przywrócone."_s))
         return;
     CGDatabase& database = document_.Database();
     Objects removed = selected_;
@@ -202,10 +180,7 @@ void CGMultiEditObj::Restore()
 void CGMultiEditObj::Revert()
 {
     CGDatabase& database = document_.Database();
-    const bool takesOthersAlong =
-        std::ranges::any_of(selected_, [&](OBJHANDLE object) { return IsMovedCorner(database, object); });
-    if (!MayGoOn(u"Zmiany wybranych obiektów (%1) zostaną wycofane."_s.arg(selected_.size()) +
-                 (takesOthersAlong ? u"\n\n"_s + aboutMovedPoints.toString() : QString())))
+    if (!MayGoOn(u"Zmiany wybranych obiektów zostaną wycofane."_s))
         return;
     Objects together;
     qv::RunBeside([&] { together = qv::CollectToRevert(database, selected_); });
@@ -223,8 +198,7 @@ void CGMultiEditObj::Revert()
         return;
     list_->SortAgain();
     list_->SelectObjects(together);
-    QvMessageBox(u"Wycofano zmiany obiektów: %1."_s.arg(reverted.size()),
-                 {.icon = QvIcon::Information, .parent = this});
+    QvMessageBox(u"Wycofano zmiany %1 obiektów."_s.arg(reverted.size()), {.icon = QvIcon::Information, .parent = this});
 }
 
 // The user sees what else would change and decides again.

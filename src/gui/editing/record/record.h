@@ -17,6 +17,8 @@
 #include <memory>
 #include <vector>
 
+class CRecordDlg;
+
 namespace qv {
 
 class PointSeries;
@@ -37,6 +39,8 @@ struct RecordRequest
     OBJHANDLE replaced = {}; // goes when the finished object comes, so it is no duplicate of it
     // Complete, Enter, Edit: after each object that went into the job.
     std::function<void(OBJHANDLE object)> stored = {};
+    // Edit: after that, with the object as the user found it.
+    std::function<void(const MapObject& before)> changed = {};
     // Complete: the next point begins with what was typed here.
     std::shared_ptr<PointSeries> series = {};
     // Once, at the end, unless the opener goes first. False: the user gave up, or the job was closed.
@@ -46,16 +50,27 @@ struct RecordRequest
 // The record closes itself. `running` is kept until then.
 void OpenRecord(Workplace& place, RecordRequest request, RunningToken running = {});
 
-// A record in viewing mode beside a list, whose current object it shows.
+// The one record beside a list, whose selected object it shows or edits.
 class RecordBeside
 {
 public:
-    // Opens the record when there is none.
+    // To look at, in place of a record that edits.
     void Show(Workplace& place, OBJHANDLE object, QWidget* list);
-    void Follow(OBJHANDLE object);
+    // The first of the selected objects, in place of a record that only shows. Work on another one of them goes on;
+    // for any other the user is asked whether it may go.
+    void Edit(Workplace& place, const std::vector<OBJHANDLE>& selected, QWidget* list,
+              std::function<void(const MapObject& before)> changed);
+    // After another selection. One that only shows closes when there are several; where something was typed, the object
+    // stays.
+    void Follow(const std::vector<OBJHANDLE>& selected);
+    // False: the user wants to keep what he typed.
+    bool Close();
 
 private:
+    CRecordDlg* Opened() const;
+
     QPointer<QDialog> record_;
+    bool edits_ = false;
 };
 
 // "Według kodu...", "Zmień obiekt...", "Usuń obiekt...", "Kasuj obiekt..." and "O obiekcie...".

@@ -2,6 +2,8 @@
 #include "gui/editing/record/recorddlg.h"
 #include "gui/register/gselectcode.h"
 
+#include <algorithm>
+
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -23,20 +25,63 @@ void qv::OpenRecord(Workplace& place, RecordRequest request, RunningToken runnin
     (new CRecordDlg(place, std::move(request), std::move(running)))->Begin();
 }
 
+CRecordDlg* qv::RecordBeside::Opened() const
+{
+    auto* record = static_cast<CRecordDlg*>(record_.data());
+    return record && record->Edit().IsOpen() ? record : nullptr; // a closed one goes a little later
+}
+
+bool qv::RecordBeside::Close()
+{
+    CRecordDlg* record = Opened();
+    return !record || record->close();
+}
+
 void qv::RecordBeside::Show(Workplace& place, OBJHANDLE object, QWidget* list)
 {
-    if (record_)
-        return Follow(object);
+    if (CRecordDlg* record = Opened(); record && !edits_)
+        return record->LookAt(object);
+    if (!Close())
+        return;
     auto* record = new CRecordDlg(place, {.mode = RecordMode::View, .object = object, .opener = list}, {});
     record_ = record;
+    edits_ = false;
     record->setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the list
     record->Begin();
 }
 
-void qv::RecordBeside::Follow(OBJHANDLE object)
+void qv::RecordBeside::Edit(Workplace& place, const std::vector<OBJHANDLE>& selected, QWidget* list,
+                            std::function<void(const MapObject& before)> changed)
 {
-    if (record_)
-        static_cast<CRecordDlg*>(record_.data())->LookAt(object);
+    if (!edits_)
+        Close();
+    CRecordDlg* record = Opened();
+    if (!record) {
+        RecordRequest request{.mode = RecordMode::Edit, .object = selected.front(), .opener = list};
+        request.changed = std::move(changed);
+        record_ = record = new CRecordDlg(place, std::move(request), {});
+        edits_ = true;
+        return record->Begin();
+    }
+    const bool isSelected = std::ranges::find(selected, record->Edit().Object().handle) != selected.end();
+    if (!isSelected || !record->IsTyped()) {
+        if (!record->MayDropWork())
+            return;
+        record->LookAt(selected.front());
+    }
+    record->raise();
+    record->activateWindow();
+}
+
+void qv::RecordBeside::Follow(const std::vector<OBJHANDLE>& selected)
+{
+    CRecordDlg* record = Opened();
+    if (!record || selected.empty())
+        return;
+    if (!edits_ && selected.size() > 1)
+        Close();
+    else if (!record->IsTyped())
+        record->LookAt(selected.front());
 }
 
 void qv::RegisterRecord(Workplace& place)

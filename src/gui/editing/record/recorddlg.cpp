@@ -222,8 +222,10 @@ void CRecordDlg::LookAt(OBJHANDLE object)
 {
     if (isDone_ || !edit_.Begin(object))
         return;
+    PrepareForEditing();
     Describe();
     ShowEdited(edit_.Object());
+    TellMissingRight();
 }
 
 void CRecordDlg::Describe()
@@ -251,8 +253,13 @@ void CRecordDlg::ShowObject()
     raise();
     if (!testAttribute(Qt::WA_ShowWithoutActivating))
         activateWindow();
-    if (!isAllowed_ && object.active)
-        QTimer::singleShot(0, this, [this, refusal = Database().CheckObjectRights(object, mode_.right)] {
+    TellMissingRight();
+}
+
+void CRecordDlg::TellMissingRight()
+{
+    if (!isAllowed_ && edit_.Object().active)
+        QTimer::singleShot(0, this, [this, refusal = Database().CheckObjectRights(edit_.Object(), mode_.right)] {
             DisplayError(refusal, {.icon = QvIcon::Warning, .parent = this});
         });
 }
@@ -314,11 +321,14 @@ void CRecordDlg::KeepDefaults()
 
 CQvError CRecordDlg::Commit(qv::ObjectEdit::Outdated outdated)
 {
+    const MapObject before = edit_.AtStart();
     const qv::Result<OBJHANDLE> result = edit_.Commit(outdated);
     if (result.IsError())
         return result.error;
     if (request_.stored)
         request_.stored(result.value);
+    if (request_.changed)
+        request_.changed(before);
     return {};
 }
 
@@ -535,14 +545,17 @@ void CRecordDlg::reject()
         done(Rejected);
 }
 
-// At the end of the program whatever was typed counts, also the last field, which the user has not left yet.
-bool CRecordDlg::MayDropWork()
+bool CRecordDlg::IsTyped()
 {
-    if (!edit_.IsOpen())
-        return true;
     for (const auto& [which, page] : pages_)
         page->CommitFields();
-    return MayDropTyped(0);
+    return sinceFirstChange_.isValid();
+}
+
+// At the end of the program whatever was typed counts.
+bool CRecordDlg::MayDropWork()
+{
+    return !edit_.IsOpen() || !IsTyped() || MayDropTyped(0);
 }
 
 void CRecordDlg::done(int result)

@@ -27,6 +27,9 @@ public:
     void Begin();
     // Another one in its place, without taking the keyboard.
     void LookAt(OBJHANDLE object);
+    // Something was changed that is not stored yet, be it in a field that the user has not left.
+    bool IsTyped();
+    bool MayDropWork() override;
 
     qv::Workplace& Place() override { return MapDialog::Place(); }
     qv::ObjectEdit& Edit() override { return edit_; }
@@ -38,9 +41,6 @@ public:
     void accept() override;
     void reject() override;
     void done(int result) override;
-
-protected:
-    bool MayDropWork() override;
 
 private:
     enum class Page
@@ -66,6 +66,7 @@ private:
     void PrepareForEditing();
     void ShowObject();
     void Describe();
+    void TellMissingRight();
     void ShowOutline();
     void ChooseNewCode();
     MapObject PreparedNew(MapObject object);
