@@ -16,7 +16,7 @@ using namespace Qt::StringLiterals;
 
 CGCheckStructure::CGCheckStructure(qv::Workplace& place)
     : MapDialog(place, WindowNumber::CheckStructure, "checkStructure", u"Kontrola struktur"_s, &place.Frame()),
-      chosenOnly_(Make<QRadioButton>("chosen", u"&Obiekty"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
+      chosenOnly_(Make<QRadioButton>("chosen", u"&Obiekty"_s)), count_(new QLabel(u"Wybrano 0 obiektów."_s))
 {
     auto* choose = Make<QPushButton>("choose", u"&Wybierz..."_s);
     byGroup_ = Make<QRadioButton>("byGroup", u"&Grupy"_s);
@@ -51,7 +51,7 @@ void CGCheckStructure::Choose()
     ObjectChoice choice{.limits = {.kind = OBJSEL::Areas}};
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
         chosen_ = objects;
-        count_->setText(u"Wybrano obiektów: %1"_s.arg(chosen_.size()));
+        count_->setText(u"Wybrano %1 obiektów."_s.arg(chosen_.size()));
     };
     SelectObjectsFor(*this, Place(), std::move(choice));
 }

@@ -70,7 +70,8 @@ std::string qv::GetCodeSetName(const std::filesystem::path& registerFile, const 
 {
     if (registerFile.parent_path() == jobFile.parent_path())
         return "<Z katalogu pracy geodezyjnej>";
-    return TextFromPath(registerFile.parent_path().filename());
+    const std::filesystem::path name = registerFile.parent_path().filename();
+    return TextFromPath(name.empty() ? registerFile : name); // a root folder has none
 }
 
 void qv::FillCodeSetCombo(QComboBox& combo)

@@ -268,9 +268,8 @@ private:
         add(network_.distances, leastVariance, result.distances);
         add(network_.angles, leastAngleVariance, result.angles);
         add(network_.azimuths, leastVariance, result.azimuths);
-        for (std::vector<QvAdjustedObservation>* directions : {&result.angles, &result.azimuths})
-            for (QvAdjustedObservation& one : *directions)
-                one.adjusted = qv::NormalizedCc(one.adjusted);
+        for (QvAdjustedObservation& azimuth : result.azimuths)
+            azimuth.adjusted = qv::NormalizedCc(azimuth.adjusted);
         result.unitError = UnitError(result.residualSquares);
         for (std::size_t i = 0; i < unknowns_.size(); ++i)
             result.points.push_back(PointResult(i));

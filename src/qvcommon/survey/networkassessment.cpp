@@ -90,7 +90,7 @@ std::string AssessNetwork(const QvNetwork& network, const QvApproximateCoordinat
 {
     std::string text;
     if (const auto unchecked = std::ranges::count(result.deviations, Kind::Unchecked, &QvNetworkDeviation::kind))
-        text += Format(" Punkty bez kontroli w sieci: %i.\n"_pl, unchecked);
+        text += Format(" W sieci jest %i punktów bez kontroli.\n"_pl, unchecked);
     text += OfDeviations(network, result.deviations);
     if (!result.AreComplete())
         text += OfMissingPoints(network, result.positions) + OfUndecidedPoints(network, result.undecided);

@@ -201,8 +201,8 @@ TEST_F(Record, KeepsATypedPrecinct)
     job.cadastralPrecinct = "0009";
     database().SetJob(job);
     boxes.answer = QvButton::Ok;
-    CRecordDlg* record = Open({.mode = RecordMode::Enter,
-                               .prepared = MapObject(*program.Document().Register().GetCodeByName("GEPPGD"))});
+    CRecordDlg* record = Open(
+        {.mode = RecordMode::Enter, .prepared = MapObject(*program.Document().Register().GetCodeByName("GEPPGD"))});
     for (const bool isTyped : {false, true}) {
         if (isTyped)
             Type(*record, u"_s.Obręb.n"_s, u"0009"_s);
@@ -511,6 +511,11 @@ TEST_F(Record, LeadsToTheRelationWithAnErasedObject)
     const std::vector<OBJRELSTC> relations = Get(house).Parts().relations;
     const auto address = std::ranges::find_if(relations, isAddress);
     ASSERT_NE(address, relations.end());
+    MapObject foreign = Get(house); // the list does not show what the code set lacks
+    foreign.EditParts().relations.insert(
+        foreign.EditParts().relations.begin(),
+        {&program.Document().Register().GetUnknownRelation("Inna"), relations.front().other, false});
+    ASSERT_FALSE(database().CommitObjectChange(foreign).IsError());
     database().SetObjectFlags(address->other, ObjectFlag::Entered, {}); // one's own may be erased
     CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = house});
     Type(*record, u"_number"_s, u"77001"_s);

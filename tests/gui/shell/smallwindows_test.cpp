@@ -203,6 +203,7 @@ TEST(CodeSets, AreFoundInTheirFolderOnly)
         const auto found = qv::GetCodeSetIniPath(name);
         EXPECT_TRUE(found.empty() || found.parent_path().parent_path() == inside) << name << ": " << found;
     }
+    EXPECT_EQ(qv::GetCodeSetName("/QVOrvex.ini", {}), "/QVOrvex.ini"); // a root folder has no name
 }
 
 TEST(SmallWindows, LookRight)

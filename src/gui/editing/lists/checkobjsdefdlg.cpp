@@ -43,7 +43,7 @@ std::optional<std::vector<OBJHANDLE>> FindFaulty(const CGDatabase& database, std
 
 CCheckObjsDefDlg::CCheckObjsDefDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::CheckObjsDef, "checkObjects", u"Analiza obiektów"_s),
-      chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano obiektów: 0"_s))
+      chosenOnly_(Make<QRadioButton>("chosen", u"Wy&brane"_s)), count_(new QLabel(u"Wybrano 0 obiektów."_s))
 {
     auto* scope = new QButtonGroup(this);
     auto* allActive = Make<QRadioButton>("active", u"Wszystkie &aktywne"_s);
@@ -66,7 +66,7 @@ void CCheckObjsDefDlg::Choose()
     ObjectChoice choice;
     choice.chosen = [this](const std::vector<OBJHANDLE>& objects) {
         chosen_ = objects;
-        count_->setText(u"Wybrano obiektów: %1"_s.arg(chosen_.size()));
+        count_->setText(u"Wybrano %1 obiektów."_s.arg(chosen_.size()));
         chosenOnly_->setChecked(true);
     };
     SelectObjectsFor(*this, Place(), std::move(choice));

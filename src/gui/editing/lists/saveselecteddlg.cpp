@@ -49,7 +49,7 @@ std::vector<ExportType> ExportTypes()
 
 CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::SaveSelected, "saveSelected", u"Eksport"_s),
-      count_(new QLabel(u"Wybrano obiektów: 0"_s))
+      count_(new QLabel(u"Wybrano 0 obiektów."_s))
 {
     choose_ = Make<QPushButton>("choose", u"&Wybierz..."_s);
     path_ = Make<QLineEdit>("path");
@@ -76,7 +76,7 @@ CSaveSelectedDlg::CSaveSelectedDlg(qv::Workplace& place)
 void CSaveSelectedDlg::SetObjects(std::vector<OBJHANDLE> objects)
 {
     objects_ = std::move(objects);
-    count_->setText(u"Wybrano obiektów: %1"_s.arg(objects_.size()));
+    count_->setText(u"Wybrano %1 obiektów."_s.arg(objects_.size()));
 }
 
 void CSaveSelectedDlg::ChooseObjects()

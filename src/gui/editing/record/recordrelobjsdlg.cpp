@@ -224,7 +224,7 @@ CRecordRelObjsDlg::Chosen CRecordRelObjsDlg::GetChosen() const
         }
         const bool mayChange = MayChange(row);
         chosen.mayChange &= mayChange;
-        chosen.mayRemove &=
+        chosen.mayRemove |=
             row.kind == Row::Kind::Partner ? relations_.MayRemove(Object().Parts().relations[row.index]) : mayChange;
         (row.kind == Row::Kind::Partner ? chosen.partners : chosen.reasons).push_back(row.index);
     }
@@ -240,7 +240,7 @@ void CRecordRelObjsDlg::SelectionChanged()
     show_->setEnabled(!chosen.partners.empty());
     zoom_->setEnabled(!chosen.partners.empty());
     more_->setEnabled(isOnePartner);
-    remove_->setEnabled(IsEditable() && count > 0 && chosen.mayRemove);
+    remove_->setEnabled(IsEditable() && chosen.mayRemove);
     add_->setEnabled(addsOnly && next_);
     reasons_->setEnabled(addsOnly ? next_ && relations_.TakesReason(*next_)
                                   : IsEditable() && chosen.partners.empty() && count > 0 && chosen.mayChange);
@@ -249,7 +249,7 @@ void CRecordRelObjsDlg::SelectionChanged()
     const auto total = static_cast<int>(list_->Rows().size()) - IsEditable();
     count_->setText(count == 1 && !chosen.adds
                         ? u"%1 z %2."_s.arg(list_->GetViewPos(list_->GetSelected().front()) + 1).arg(total)
-                        : u"Relacje: %1"_s.arg(total));
+                        : u"%1."_s.arg(total));
     CRecordMoreDlg::Follow(isOnePartner ? Object().Parts().relations[chosen.partners.front()].other : OBJHANDLE());
 }
 
@@ -360,7 +360,10 @@ qv::MapSteps CRecordRelObjsDlg::ShowOnMap(bool zooms)
 
 void CRecordRelObjsDlg::ShowFault(const qv::EditFinding& finding)
 {
-    if (finding.position && *finding.position < Object().Parts().relations.size())
-        list_->SelectRow(list_->GetViewPos(static_cast<int>(*finding.position)));
+    const std::vector<Row>& rows = list_->Rows(); // unknown relations have none
+    const auto faulty = std::ranges::find_if(
+        rows, [&](const Row& row) { return row.kind == Row::Kind::Partner && row.index == finding.position; });
+    if (faulty != rows.end())
+        list_->SelectRow(list_->GetViewPos(static_cast<int>(faulty - rows.begin())));
     list_->setFocus();
 }

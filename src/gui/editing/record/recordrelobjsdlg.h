@@ -39,8 +39,8 @@ private:
     {
         std::vector<std::size_t> partners, reasons;
         bool adds = false;
-        bool mayChange = true; // all of them
-        bool mayRemove = true;
+        bool mayChange = true;  // all of them
+        bool mayRemove = false; // any of them
     };
 
     void MakeControls();

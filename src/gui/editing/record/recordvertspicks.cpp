@@ -232,7 +232,7 @@ qv::MapSteps CRecordVertsDlg::DrawCircle()
     if (!centre)
         co_return;
     const CQvPoint2 place = centre->Place(Database());
-    const QString rimPrompt = u"Wskaż punkt na okręgu lub wpisz promień: Wskazywanie > Podaj XY lub Promień"_s;
+    const QString rimPrompt = u"Wskaż punkt na okręgu lub wpisz promień:"_s;
     qv::PlaceAsk ask{.prompt = rimPrompt, .from = place, .otherValue = u"Promień"_s};
     for (;;) {
         const auto rim = co_await map.PickPlace(ask);
