@@ -295,7 +295,7 @@ void qv::ImportedTies::KeepTakenBack(const Arrival& arrival, const MapObject& st
 {
     const std::vector<OBJRELSTC> own = stored.Parts().relations;
     const auto tell = [&] {
-        run_.Tell("Inny wykonawca nie ma zmian powiązań wprowadzonych w tej robocie, pozostawiono je"_pl, stored);
+        run_.Tell("Inny wykonawca nie ma zmian powiązań, które ma ta robota, pozostawiono je"_pl, stored);
     };
     if (HasTakenTiesBack(stored, known, own)) {
         std::vector<OBJRELSTC> kept = WithNewPartners(known, stored, arrival.ties);
