@@ -8,7 +8,6 @@
 #include <QApplication>
 
 #include <algorithm>
-#include <cmath>
 
 namespace qv {
 
@@ -52,22 +51,29 @@ QRect FreePart(const QWidget& view)
     return parts.empty() ? view.rect() : std::ranges::max_element(parts, {}, AreaOf)->translated(-whole.topLeft());
 }
 
-// The window of the whole view in which `target` fills the free part.
-CQvRect WindowAround(const CQvRect& target, const QRect& free, const QSize& view)
+// Of the map, in that part.
+CQvRect FreeWindow(const CTesseraView& view)
 {
-    const double metres =
-        std::max((target.maxX - target.minX) / free.height(), (target.maxY - target.minY) / free.width());
-    const QPointF centre = QRectF(free).center();
-    const double top = (target.minX + target.maxX) / 2 + centre.y() * metres;
-    const double left = (target.minY + target.maxY) / 2 - centre.x() * metres;
-    return {top - view.height() * metres, left, top, left + view.width() * metres};
-}
-
-CQvRect PartOf(const CQvRect& window, const QRect& part, const QSize& view)
-{
+    const CQvRect window = view.GetWindow();
+    const QRect part = FreePart(view);
     const double metres = (window.maxY - window.minY) / view.width();
     const double top = window.maxX - part.top() * metres, left = window.minY + part.left() * metres;
     return {top - part.height() * metres, left, top, left + part.width() * metres};
+}
+
+// With a margin around it, the place fills the free part.
+void MoveTo(CTesseraView& view, const CQvRect& place)
+{
+    if (place.IsEmpty())
+        return;
+    const double height = place.maxX - place.minX, width = place.maxY - place.minY;
+    const double north = std::max(leastMargin, height / 4), east = std::max(leastMargin, width / 4);
+    const QRect free = FreePart(view);
+    const double metres = std::max((height + 2 * north) / free.height(), (width + 2 * east) / free.width());
+    const QPointF centre = QRectF(free).center();
+    const double top = (place.minX + place.maxX) / 2 + centre.y() * metres;
+    const double left = (place.minY + place.maxY) / 2 - centre.x() * metres;
+    view.ZoomToRect({top - view.height() * metres, left, top, left + view.width() * metres});
 }
 
 // More would cover one another and be painted for too long at every move of the map.
@@ -135,25 +141,27 @@ void Highlight::BringIntoView(bool always)
 {
     if (!view_)
         return;
-    const QRect free = FreePart(*view_);
-    const CQvRect window = PartOf(view_->GetWindow(), free, view_->size());
-    const std::shared_ptr<const TextMeasure> measure = view_->GetTextMeasure();
-    const HitTest test(window, *measure);
-    const auto isMarkSeen = [&test](const DisplayItem& mark) { return test.Test(mark).found; };
-    const auto isPlaceSeen = [&window](const CQvRect& place) { return place.Overlaps(window); };
-    if (!always && (std::ranges::any_of(marks_, isMarkSeen) || std::ranges::any_of(places_, isPlaceSeen)))
+    if (places_.empty())
+        return qv::BringIntoView(*view_, marks_, always);
+    const CQvRect window = FreeWindow(*view_);
+    if (!always && std::ranges::any_of(places_, [&](const CQvRect& place) { return place.Overlaps(window); }))
         return;
     CQvRect all;
-    for (const DisplayItem& mark : marks_)
-        all.Include(ExtentOfItem(mark, *measure));
     for (const CQvRect& place : places_)
         all.Include(place);
-    if (all.IsEmpty())
+    MoveTo(*view_, all);
+}
+
+void BringIntoView(CTesseraView& view, std::span<const DisplayItem> marks, bool always)
+{
+    const std::shared_ptr<const TextMeasure> measure = view.GetTextMeasure();
+    const HitTest test(FreeWindow(view), *measure);
+    if (!always && std::ranges::any_of(marks, [&](const DisplayItem& mark) { return test.Test(mark).found; }))
         return;
-    const double north = std::max(leastMargin, (all.maxX - all.minX) / 4);
-    const double east = std::max(leastMargin, (all.maxY - all.minY) / 4);
-    view_->ZoomToRect(
-        WindowAround({all.minX - north, all.minY - east, all.maxX + north, all.maxY + east}, free, view_->size()));
+    CQvRect all;
+    for (const DisplayItem& mark : marks)
+        all.Include(ExtentOfItem(mark, *measure));
+    MoveTo(view, all);
 }
 
 void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,

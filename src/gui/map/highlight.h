@@ -43,6 +43,9 @@ private:
     std::vector<CQvRect> places_;    // of dotted objects
 };
 
+// The same for other marks.
+void BringIntoView(CTesseraView& view, std::span<const DisplayItem> marks, bool always = false);
+
 // Until the user has looked: a click, Enter or Escape ends it, or the next thing that the user begins.
 void ShowObjectsAndWait(CTesseraView& view, const CGDatabase& database, std::span<const OBJHANDLE> objects,
                         Colour colour, const QString& prompt = {});

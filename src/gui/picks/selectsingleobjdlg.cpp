@@ -96,9 +96,9 @@ void CGSelectSingleObjDlg::ShowOnMap()
     const MapObject* object = Selected();
     if (!object || !view_)
         return;
+    hide();
     shown_.emplace(*view_, document_.Database(), std::span(&object->handle, 1), document_.GetSettings().markColour);
     shown_->BringIntoView();
-    hide();
     view_->WaitForClick(
         {}, this,
         [this] {

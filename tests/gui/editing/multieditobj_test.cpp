@@ -343,8 +343,14 @@ TEST_F(MultiEditObj, AnalysisDescribesTheFaultsOfOneObject)
     EXPECT_FALSE(text->toPlainText().isEmpty());
     list.SelectObjects({sound});
     EXPECT_EQ(text->toPlainText(), QString());
+    text->window()->setGeometry({window.pos() + QPoint(40, 40), QSize(400, 150)}); // over the list
+    const QRect place = text->window()->geometry();
     list.SelectAllItems();
     EXPECT_FALSE(text && text->isVisible());
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    list.SelectObjects({faulty});
+    Find(window, u"describe-error"_s).trigger();
+    EXPECT_EQ(window.findChild<QPlainTextEdit*>()->window()->geometry(), place);
 }
 
 namespace {

@@ -43,25 +43,6 @@ std::vector<qv::DisplayItem> NumberVertices(const qv::VertexEdit& vertices, cons
     return items;
 }
 
-CQvRect ExtentOf(const qv::VertexEdit& vertices, const qv::VertexEdit::Rows& rows)
-{
-    CQvRect extent;
-    for (const std::size_t row : rows)
-        if (const MapObject* point = vertices.GetPoint(row))
-            extent.Include(point->position);
-    return extent;
-}
-
-void BringIntoView(CTesseraView& view, const CQvRect& extent, bool always)
-{
-    constexpr double leastMargin = 15;
-    if (extent.IsEmpty() || (!always && extent.Overlaps(view.GetWindow())))
-        return;
-    const double north = std::max(leastMargin, (extent.maxX - extent.minX) / 4);
-    const double east = std::max(leastMargin, (extent.maxY - extent.minY) / 4);
-    view.ZoomToRect({extent.minX - north, extent.minY - east, extent.maxX + north, extent.maxY + east});
-}
-
 } // namespace
 
 // The object as it is now, while more is added to it.
@@ -91,13 +72,14 @@ qv::MapSteps CRecordVertsDlg::LookAt(bool always, bool withOutline)
         for (std::size_t row = 0; row < vertices_.GetVertices().size(); ++row)
             rows.push_back(row);
     CTesseraView& view = Place().View();
-    BringIntoView(view, ExtentOf(vertices_, rows), always);
+    const DocumentSettings& settings = Place().Document().GetSettings();
+    qv::BringIntoView(view, NumberVertices(vertices_, rows, 0, settings), always);
     if (withOutline)
         ShowOnMap(false);
     constexpr int textPixels = 14;
     const double height = GMVectLen(view.ScreenToMap({0, 0}), view.ScreenToMap({0, textPixels}));
     qv::MapMarks numbers(view);
-    numbers.Show(NumberVertices(vertices_, rows, height, Place().Document().GetSettings()));
+    numbers.Show(NumberVertices(vertices_, rows, height, settings));
     co_await Map().Look(std::vector<OBJHANDLE>(), u"Naciśnij Enter lub kliknij."_s);
     shown_.reset();
 }
