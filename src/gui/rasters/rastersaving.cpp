@@ -146,7 +146,8 @@ std::optional<fs::path> qv::SaveRasterAs(Workplace& place, const RASTERSTC& rast
     const RasterKind& kind = kinds[std::size_t(answer->type)];
     const bool isCadastral = kind.savedAs == SavedAs::Pqg;
     const bool isDescribed = isCadastral || (withPqg && kind.savedAs != SavedAs::Pqr);
-    if (!MayPlaceNeighbour(file, isDescribed, withWorldFile, kind.savedAs != SavedAs::Pqr))
+    const fs::path picture = isCadastral ? fs::path(file).replace_extension(".tif") : file;
+    if (!MayPlaceNeighbour(picture, isDescribed, withWorldFile, kind.savedAs != SavedAs::Pqr))
         return std::nullopt;
     if (isDescribed) {
         CSaveEMapRasterDlg names(place, file, raster, isCadastral ? EMapRaster::Whole : EMapRaster::DescriptionOnly,

@@ -9,6 +9,7 @@
 #include "gui/rasters/loadrasterdlg.h"
 #include "gui/rasters/rastermanagerdlg.h"
 #include "gui/rasters/saveemaprasterdlg.h"
+#include "qvcommon/files/safefile.h"
 #include "qvcontrols/test/windows.h"
 #include "qvimage/codecs/imagefiles.h"
 #include "qvimage/data/geotiff.h"
@@ -331,6 +332,7 @@ TEST_F(RasterWindows, ACadastralRasterIsNamedAfterItsPrecinct)
         names->accept();
     });
     waiting.start(10);
+    ASSERT_FALSE(WriteWholeFile(Path("wybrana.tif"), "would be replaced").IsError()); // and is no neighbour of itself
     WillChoose(Path("wybrana.pqg"), u"Raster Mapy Ewidencyjnej"_s);
     Press(Manager(), "save");
     EXPECT_THAT(boxes.texts, testing::ElementsAre(testing::HasSubstr("Identyfikator")));
