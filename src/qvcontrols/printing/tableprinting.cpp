@@ -1,6 +1,7 @@
 #include "qvcontrols/printing/tableprinting.h"
 
 #include "qvcontrols/printing/printjob.h"
+#include "qvcontrols/printing/textline.h"
 
 #include <QDateTime>
 #include <QFont>
@@ -117,15 +118,14 @@ private:
         const QRectF page = painter_.viewport();
         painter_.setFont(SerifFont(11));
         const double headHeight = painter_.fontMetrics().height();
-        const QRectF head(0, 0, page.width(), headHeight);
-        painter_.drawText(head, Qt::AlignLeft, QLocale().toString(printed_, QLocale::ShortFormat));
-        painter_.drawText(head, Qt::AlignHCenter, table_.title);
-        painter_.drawText(head, Qt::AlignRight, u"Strona %1"_s.arg(page_));
+        PrintTextLine(painter_, QRectF(0, 0, page.width(), headHeight),
+                      QLocale().toString(printed_, QLocale::ShortFormat) + QChar(0x1F) + table_.title + QChar(0x1E) +
+                          u"Strona %1"_s.arg(page_));
 
         painter_.setFont(SerifFont(9));
         const double footHeight = painter_.fontMetrics().height();
-        painter_.drawText(QRectF(0, page.height() - footHeight, page.width(), footHeight), Qt::AlignHCenter,
-                          u"BROVIK"_s);
+        PrintTextLine(painter_, QRectF(0, page.height() - footHeight, page.width(), footHeight),
+                      QChar(0x1F) + u"BROVIK"_s);
         top_ = 2 * headHeight;
         bottom_ = page.height() - 2 * footHeight;
 

@@ -2,6 +2,7 @@
 #include "qvcommon/files/safefile.h"
 #include "qvcontrols/printing/printjob.h"
 #include "qvcontrols/printing/tableprinting.h"
+#include "qvcontrols/printing/textline.h"
 
 #include <QAction>
 #include <QApplication>
@@ -106,6 +107,53 @@ TEST(ListPrinting, ColumnsThatDoNotFitFollowOnFurtherPages)
     ASSERT_EQ(pages.size(), 2);
     EXPECT_THAT(pages, Each(testing::Truly([](const QString& page) { return page.contains(u"tekst0"_s); })));
     EXPECT_TRUE(pages[1].contains(u"tekst3"_s) && pages[1].contains(u"Strona 2"_s));
+}
+
+TEST(TextLine, OneTextHoldsAllPartsOfALine)
+{
+    const auto print = [](const QString& text) {
+        QPixmap paper(400, 100);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        painter.setFont(QFont(u"DejaVu Sans Mono"_s, 9));
+        PrintTextLine(painter, QRectF(0, 0, 400, 20), text);
+        painter.end();
+        return paper.toImage();
+    };
+    // Where ink begins and ends between two heights.
+    const auto ink = [](const QImage& paper, int top) {
+        std::pair<int, int> extent{paper.width(), 0};
+        for (int y = top; y < top + 20; ++y)
+            for (int x = 0; x < paper.width(); ++x)
+                if (paper.pixelColor(x, y).lightness() < 128)
+                    extent = {std::min(extent.first, x), std::max(extent.second, x)};
+        return extent;
+    };
+    const QImage head = print(u"\x1Fśrodek\ndruga\x1E"
+                              "7"_s);
+    EXPECT_NEAR(ink(head, 0).first + ink(head, 0).second, 400, 6);
+    EXPECT_LT(ink(head, 20).first, 5);
+    EXPECT_GT(ink(head, 20).second, 390);
+    const auto darkness = [](const QImage& paper) {
+        int dark = 0;
+        for (int x = 100; x < 300; ++x)
+            for (int y = 0; y < 20; ++y)
+                dark += paper.pixelColor(x, y).lightness() < 128;
+        return dark;
+    };
+    EXPECT_EQ(darkness(print(u"Spis\x1E"
+                             "12"_s)),
+              0);
+    EXPECT_GT(darkness(print(u"Spis\x1C\x1E"
+                             "12"_s)),
+              20);
+
+    GPrintTextLineParser parser(u"a\x1E\x1E"
+                                "b\x1C\x1C"_s);
+    EXPECT_EQ(parser.GetNextPart()->text, u"a\x1E"
+                                          "b\x1C"_s);
+    EXPECT_FALSE(parser.GetNextPart());
+    EXPECT_TRUE(GPrintTextLineParser({}).GetNextPart());
 }
 
 #ifdef __unix__
