@@ -138,7 +138,7 @@ void qv::DialogHost::OfferLog(const std::filesystem::path& log)
     }
     if (text.size() > mostLogShown)
         shown = shown.left(shown.lastIndexOf(u'\n') + 1) + u"...\nDalszy ciąg w pliku '%1'."_s.arg(PathToQt(log));
-    QvDisplayTxt(shown, PathToQt(log.filename()), true);
+    QvDisplayTxt(shown, false, PathToQt(log.filename()), true);
 }
 
 bool qv::DialogHost::ChooseVersions(VersionMerge& merge)

@@ -2,6 +2,7 @@
 
 #include <QSignalBlocker>
 #include <QStyledItemDelegate>
+#include <QTreeWidgetItemIterator>
 
 namespace {
 
@@ -72,6 +73,19 @@ bool CQvTreeCtrl::UpdateChecks(QTreeWidgetItem* item)
     }
     viewport()->update();
     return complete;
+}
+
+QTreeWidgetItem* CQvTreeCtrl::GetNextItem(QTreeWidgetItem* item)
+{
+    return *++QTreeWidgetItemIterator(item);
+}
+
+QTreeWidgetItem* CQvTreeCtrl::ItemFromData(const QVariant& data, QTreeWidgetItem* start) const
+{
+    QTreeWidgetItem* item = start ? start : topLevelItem(0);
+    while (item && item->data(0, Qt::UserRole) != data)
+        item = GetNextItem(item);
+    return item;
 }
 
 // A tick on one of several selected rows counts for all of them.

@@ -17,6 +17,11 @@ public:
     // Ticks every parent whose children are all ticked, after the program filled the tree. True when everything is.
     bool UpdateChecks() { return UpdateChecks(invisibleRootItem()); }
 
+    // The row that follows when all are open: a child, else the next one beside it or beside a parent.
+    static QTreeWidgetItem* GetNextItem(QTreeWidgetItem* item);
+    // The first row with this data (Qt::UserRole) from `start` on, to the end of the tree.
+    QTreeWidgetItem* ItemFromData(const QVariant& data, QTreeWidgetItem* start = nullptr) const;
+
 signals:
     // The user ticked or cleared rows.
     void checksChanged();

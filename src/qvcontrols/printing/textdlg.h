@@ -6,6 +6,7 @@
 
 #include <functional>
 #include <map>
+#include <string_view>
 
 class QDialog;
 
@@ -23,7 +24,9 @@ public:
 
     // Text from outside gets no commands.
     void SetHTML(const QString& html, const Commands& commands = {});
-    void SetPlainText(const QString& text);
+    // A text of the given type, "text/plain" or "text/html", as a page that SetHTML shows. A page is read in the
+    // character set that its head names, else as UTF-8; plain text in code page 1250 unless the type names UTF-8.
+    static QString ConvertHtml2Ansi(std::string_view text, std::string_view contentType);
 
 protected:
     QVariant loadResource(int type, const QUrl& name) override;
@@ -34,11 +37,11 @@ private:
     Commands commands_;
 };
 
-// A modal window returns when the user closes it; the other kind stays open beside the work.
-void QvDisplayTxt(const QString& text, const QString& caption, bool wrap, QWidget* parent = nullptr,
+// A modal window returns when the user closes it; the other kind stays open beside the work. Rich text is RTF.
+void QvDisplayTxt(const QString& text, bool isRich, const QString& caption, bool wrap, QWidget* parent = nullptr,
                   bool modeless = false);
 
-// One such window is open at a time; while it is, further pages replace its contents.
-void QvDisplayHTMLDlg(const QString& html, const QString& caption, const CHtmlCtrl::Commands& commands = {},
-                      QWidget* parent = nullptr);
+// See ConvertHtml2Ansi. One modeless window is open at a time; while it is, further texts replace its contents.
+void QvDisplayHTMLDlg(std::string_view text, std::string_view contentType, const QString& caption,
+                      QWidget* parent = nullptr, bool modeless = false);
 void QvStopHTMLDlg();

@@ -170,7 +170,7 @@ TEST(ListLook, Reading)
     EXPECT_THAT(CheckLook(u"text"_s,
                           [&] {
                               QvDisplayTxt(
-                                  u"Działka 141201_1.0001.12/3\n  Właściciel: Żaneta Śliwińska\n"_s.repeated(9),
+                                  u"Działka 141201_1.0001.12/3\n  Właściciel: Żaneta Śliwińska\n"_s.repeated(9), false,
                                   u"Opis"_s, true, nullptr, true);
                               return window("displayText");
                           }),
@@ -178,10 +178,9 @@ TEST(ListLook, Reading)
     EXPECT_THAT(CheckLook(u"html"_s,
                           [&] {
                               QvDisplayHTMLDlg(
-                                  u"<h2>Działka 12/3</h2><table border=1 cellpadding=4><tr><th>Użytek</th>"
-                                  "<th>Pow.</th></tr><tr><td>Ł IV</td><td align=right>0.54</td></tr></table>"
-                                  "<p><a href='app:pokaz'>Pokaż na mapie</a></p>"_s,
-                                  u"Opis"_s);
+                                  "<h2>Działka 12/3</h2><table border=1 cellpadding=4><tr><th>Użytek</th>"
+                                  "<th>Pow.</th></tr><tr><td>Ł IV</td><td align=right>0.54</td></tr></table>",
+                                  "text/html", u"Opis"_s, nullptr, true);
                               return window("displayHtml");
                           }),
                 IsEmpty());

@@ -81,6 +81,18 @@ TEST_F(CheckTree, ParentsFollowTheirChildren)
     EXPECT_EQ(Ticks(), "xxx.x.");
 }
 
+TEST_F(CheckTree, RowsAreFoundByTheirData)
+{
+    codes[1]->setData(0, Qt::UserRole, 7);
+    codes[2]->setData(0, Qt::UserRole, 7);
+    EXPECT_EQ(CQvTreeCtrl::GetNextItem(codes[1]), codes[2]->parent());
+    EXPECT_EQ(CQvTreeCtrl::GetNextItem(codes[3]), nullptr);
+    EXPECT_EQ(tree.ItemFromData(7), codes[1]);
+    EXPECT_EQ(tree.ItemFromData(7, codes[1]->parent()), codes[1]);
+    EXPECT_EQ(tree.ItemFromData(7, codes[2]->parent()), codes[2]);
+    EXPECT_EQ(tree.ItemFromData(7, codes[3]), nullptr);
+}
+
 TEST_F(CheckTree, HiddenRowsAreNotSelected)
 {
     codes[0]->setSelected(true);
@@ -102,21 +114,58 @@ TEST(HtmlCtrl, RunsOnlyItsOwnCommandsAndLoadsNothing)
     page.SetHTML(html);
     emit page.anchorClicked(QUrl(u"app:pokaz"_s));
     EXPECT_EQ(runs, 1);
+}
 
-    const QString text = u"a < b && c  > \"d\"\nŁąka"_s;
-    page.SetPlainText(text);
-    EXPECT_EQ(page.toPlainText(), text);
+TEST(HtmlCtrl, ReadsTextsAsTheyAreMeant)
+{
+    const struct
+    {
+        std::string text;
+        const char* type;
+        QString shown;
+    } cases[] = {
+        {"a  <b> & c\n  \xB3\xB9ka", "text/plain", u"a  <b> & c\n  łąka"_s},
+        {"\xC5\x82\xC4\x85ka", "text/plain; charset=UTF-8", u"łąka"_s},
+        {"<head><title>charset</title></head><body>\xC5\x82\xC4\x85ka", "text/html", u"łąka"_s},
+        {"<head><meta content='text/html; charset=windows-1250'></head><body>\xB3\xB9ka", "text/html", u"łąka"_s},
+        {"<HEAD><meta charset=\"iso-8859-2\"></HEAD><body>\xB3\xB1ka", "text/html", u"łąka"_s},
+        {"charset=windows-1250 \xC5\x82", "text/html", u"charset=windows-1250 ł"_s},
+    };
+    for (const auto& one : cases) {
+        CHtmlCtrl page;
+        page.SetHTML(CHtmlCtrl::ConvertHtml2Ansi(one.text, one.type));
+        EXPECT_EQ(page.toPlainText(), one.shown) << one.text;
+    }
+}
+
+TEST(DisplayTxt, ShowsRichText)
+{
+    QvDisplayTxt(u"{\\rtf1\\ansi Dzia\\'b3ka {\\b 12/3}}"_s, true, u"Opis"_s, true, nullptr, true);
+    QWidget* window = nullptr;
+    for (QWidget* open : QApplication::topLevelWidgets())
+        if (open->isVisible() && open->windowTitle() == u"Opis"_s)
+            window = open;
+    ASSERT_TRUE(window);
+    EXPECT_EQ(window->findChild<CHtmlCtrl*>()->toPlainText().trimmed(), u"Działka 12/3"_s);
+    window->close();
 }
 
 TEST(HtmlCtrl, OneWindowShowsAllPages)
 {
-    QvDisplayHTMLDlg(u"<b>pierwsza</b>"_s, u"Raport"_s);
-    QvDisplayHTMLDlg(u"<b>druga</b>"_s, u"Raport"_s);
+    QvDisplayHTMLDlg("<b>pierwsza</b>", "text/html", u"Raport"_s, nullptr, true);
+    QvDisplayHTMLDlg("druga & <b>", "text/plain", u"Raport"_s, nullptr, true);
+    QTimer::singleShot(0, [] {
+        QWidget* modal = QApplication::activeModalWidget();
+        ASSERT_TRUE(modal);
+        EXPECT_EQ(modal->findChild<CHtmlCtrl*>()->toPlainText(), u"trzecia"_s);
+        modal->close();
+    });
+    QvDisplayHTMLDlg("<b>trzecia</b>", "text/html", u"Raport"_s);
     QStringList shown;
     for (const QWidget* window : QApplication::topLevelWidgets())
         if (const auto* page = window->findChild<const CHtmlCtrl*>(); page && window->isVisible())
             shown += page->toPlainText();
-    EXPECT_THAT(shown, ElementsAre(u"druga"_s));
+    EXPECT_THAT(shown, ElementsAre(u"druga & <b>"_s));
     QvStopHTMLDlg();
     QvStopHTMLDlg();
 }
