@@ -1,5 +1,6 @@
 #include "gui/shell/updatecheck.h"
 
+#include "core/coretext.h"
 #include "gui/shell/settingssection.h"
 #include "gui/shell/workplace.h"
 #include "qvcommon/files/settings.h"
@@ -86,6 +87,11 @@ void CUpdateCheck::Check(const QUrl& address, bool silent)
         Answer(reply->error() == QNetworkReply::NoError ? reply->readAll() : QByteArray(), silent);
         emit finished();
     });
+}
+
+void CUpdateCheck::CheckResUrl(int number, bool silent)
+{
+    Check(QUrl(ToQt(qv::CoreText(number)), QUrl::StrictMode), silent);
 }
 
 void CUpdateCheck::Answer(const QByteArray& text, bool silent)

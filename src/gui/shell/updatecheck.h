@@ -46,6 +46,8 @@ public:
 
     // Returns at once. A silent check speaks only of a newer version.
     void Check(const QUrl& address, bool silent);
+    // At an address that is one of the program's numbered texts.
+    void CheckResUrl(int number, bool silent);
 
 signals:
     void finished();

@@ -81,7 +81,12 @@ CQvDateTimeCtrl::CQvDateTimeCtrl(FormatType format, bool optional, QWidget* pare
 
 void CQvDateTimeCtrl::SetFormat(FormatType format)
 {
-    format_ = format == Date ? u"yyyy-MM-dd"_s : u"yyyy-MM-dd HH:mm"_s;
+    SetFormat(format == Date ? u"yyyy-MM-dd"_s : u"yyyy-MM-dd HH:mm"_s);
+}
+
+void CQvDateTimeCtrl::SetFormat(const QString& format)
+{
+    format_ = format;
     UpdateState();
 }
 
@@ -116,8 +121,13 @@ CQvDateTime CQvDateTimeCtrl::GetDateTime() const
     if (hasValue_ && !hasValue_->isChecked())
         return {};
     const QDate date = edit_->date();
-    const QTime time = format_.size() > 10 ? edit_->time() : QTime(0, 0);
-    return CQvDateTime(date.year(), date.month(), date.day(), time.hour(), time.minute());
+    const QTime time = edit_->time();
+    const auto ifShown = [&](QDateTimeEdit::Section part, int value) {
+        return edit_->displayedSections().testFlag(part) ? value : 0;
+    };
+    return CQvDateTime(date.year(), date.month(), date.day(), ifShown(QDateTimeEdit::HourSection, time.hour()),
+                       ifShown(QDateTimeEdit::MinuteSection, time.minute()),
+                       ifShown(QDateTimeEdit::SecondSection, time.second()));
 }
 
 // A click on the empty field wants to fill it.

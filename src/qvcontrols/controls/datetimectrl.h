@@ -25,6 +25,8 @@ public:
     CQvDateTimeCtrl(FormatType format, bool optional, QWidget* parent = nullptr);
 
     void SetFormat(FormatType format);
+    // Such as "dd.MM.yyyy".
+    void SetFormat(const QString& format);
     // A value that names no real day is shown as none.
     void SetDateTime(const CQvDateTime& value);
     CQvDateTime GetDateTime() const;

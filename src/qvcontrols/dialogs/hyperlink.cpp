@@ -2,6 +2,7 @@
 
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/open.h"
+#include "qvcontrols/kit/readable.h"
 
 using namespace Qt::StringLiterals;
 
@@ -11,6 +12,10 @@ CHyperLink::CHyperLink(const QString& text, const QString& address, QWidget* par
     setTextFormat(Qt::RichText);
     setTextInteractionFlags(Qt::LinksAccessibleByMouse | Qt::LinksAccessibleByKeyboard);
     connect(this, &QLabel::linkActivated, this, &CHyperLink::Open);
+    // Over the text the label has just set a cursor of its own.
+    connect(this, &QLabel::linkHovered, this, [this] { setCursor(linkCursor_); });
+    SetLinkCursor();
+    SetAutoSize(true);
     Show();
 }
 
@@ -26,12 +31,55 @@ void CHyperLink::SetVisited(bool visited)
     Show();
 }
 
+void CHyperLink::SetColours(const QColor& link, const QColor& visited, const QColor& hover)
+{
+    linkColour_ = link;
+    visitedColour_ = visited;
+    hoverColour_ = hover;
+    Show();
+}
+
+QColor CHyperLink::GetHoverColour() const
+{
+    return hoverColour_.isValid() ? hoverColour_ : palette().color(QPalette::Highlight);
+}
+
+void CHyperLink::SetLinkCursor(const QCursor& cursor)
+{
+    linkCursor_ = cursor;
+    setCursor(cursor);
+}
+
+void CHyperLink::SetUnderline(bool underline)
+{
+    underline_ = underline;
+    Show();
+}
+
+void CHyperLink::SetAutoSize(bool autoSize)
+{
+    const QSizePolicy::Policy policy = autoSize ? QSizePolicy::Maximum : QSizePolicy::Preferred;
+    setSizePolicy(policy, policy);
+}
+
+void CHyperLink::enterEvent(QEnterEvent* event)
+{
+    QLabel::enterEvent(event);
+    Show();
+}
+
+void CHyperLink::leaveEvent(QEvent* event)
+{
+    QLabel::leaveEvent(event);
+    Show();
+}
+
 void CHyperLink::Show()
 {
     const QString shown = (text_.isEmpty() ? address_ : text_).toHtmlEscaped();
-    const QString style =
-        visited_ ? u" style=\"color:%1\""_s.arg(palette().color(QPalette::LinkVisited).name()) : u""_s;
-    setText(u"<a href=\"#\"%1>%2</a>"_s.arg(style, shown));
+    const QColor colour = underMouse() ? GetHoverColour() : visited_ ? visitedColour_ : linkColour_;
+    setText(u"<a href=\"#\" style=\"color:%1; text-decoration:%2\">%3</a>"_s.arg(
+        qv::Readable(colour, palette()).name(), underline_ ? u"underline"_s : u"none"_s, shown));
     setToolTip(address_.toHtmlEscaped());
 }
 

@@ -1,6 +1,8 @@
 #include "qvcontrols/dialogs/qvdialog.h"
 
 #include "qvcommon/files/settings.h"
+#include "qvcommon/text/gmround.h"
+#include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/modeless.h"
@@ -263,6 +265,17 @@ void CQvDialog::reject()
         return; // it went with the record that it waited for
     const QuietField givenUp(focusWidget());
     QDialog::reject();
+}
+
+QString CQvDialog::QvSetDlgItemDouble(const char* name, double value, int decimals)
+{
+    constexpr int fewestDecimals = 2;
+    std::string text = qv::FormatFixed(GMRound(value, -decimals), std::max(decimals, fewestDecimals));
+    while (text.ends_with('0') && text.size() - text.find('.') > fewestDecimals + 1)
+        text.pop_back();
+    if (auto* control = findChild<QWidget*>(QLatin1StringView(name)))
+        control->setProperty("text", ToQt(text));
+    return ToQt(text);
 }
 
 QPushButton* CQvDialog::MakeOk(const QString& text)

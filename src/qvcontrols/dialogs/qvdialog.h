@@ -28,6 +28,9 @@ public:
     // It was closed for good, and is deleted as soon as nobody has to answer.
     bool IsLeaving() const { return isLeaving_; }
 
+    // Shows a number in the control of that name, with two decimals at least, and returns the text.
+    QString QvSetDlgItemDouble(const char* name, double value, int decimals);
+
     // What Ctrl+Enter presses, wherever the keyboard is. None without MakeOk.
     QPushButton* GetOk() const { return ok_; }
 

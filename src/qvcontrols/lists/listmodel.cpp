@@ -33,6 +33,13 @@ QString AsPlainTooltip(const QString& text)
     return Qt::mightBeRichText(text) ? u"<span>"_s + text.toHtmlEscaped() + u"</span>"_s : text;
 }
 
+ListCell ShownCell(CQvListCtrlEx& list, int dataRow, int column)
+{
+    ListCell cell = list.GetDisplayInfo(dataRow, column);
+    emit list.cellShown(dataRow, column, cell);
+    return cell;
+}
+
 // The colours of pictures suit the ground of the list and would drown in that of a selected row.
 QIcon OnOwnGround(const QIcon& icon, const QSize& size, const QWidget& list)
 {
@@ -84,7 +91,7 @@ QVariant ListModel::data(const QModelIndex& index, int role) const
     const int dataRow = list_.GetIndex(index.row());
     switch (role) {
     case Qt::DisplayRole:
-        return ToQt(list_.GetDisplayInfo(dataRow, index.column()).text);
+        return ToQt(ShownCell(list_, dataRow, index.column()).text);
     case Qt::ToolTipRole:
         return AsPlainTooltip(list_.GetItemTooltipText(dataRow, index.column()));
     case Qt::CheckStateRole:
@@ -122,7 +129,7 @@ void ListDelegate::initStyleOption(QStyleOptionViewItem* option, const QModelInd
     if (index.row() >= list_.GetRowCount())
         return;
     const int dataRow = list_.GetIndex(index.row());
-    const ListCell cell = list_.GetDisplayInfo(dataRow, index.column());
+    const ListCell cell = ShownCell(list_, dataRow, index.column());
 
     option->features |= QStyleOptionViewItem::HasDisplay;
     option->text = OneLine(cell.text);

@@ -147,6 +147,8 @@ signals:
     void selectedRowsChanged();
     // A double click on a cell, or F2, which stands for the first column.
     void cellActivated(int row, int column);
+    // Before a cell is shown. The window of the list may still change its text and picture.
+    void cellShown(int dataRow, int column, ListCell& cell);
     // After OnEndCellEdit has taken a value, for a dialog that keeps the data itself.
     void cellEdited(const CellEdit& edit);
 

@@ -1,6 +1,7 @@
 #include "qvcontrols/progress/animation.h"
 
 #include <QPainter>
+#include <QStyle>
 
 #include <cmath>
 #include <numbers>
@@ -75,8 +76,18 @@ qv::Animation::Animation(QWidget* parent) : QWidget(parent)
 
 void qv::Animation::Play(Motion motion)
 {
+    clip_.reset();
     motion_ = motion;
     clock_.start();
+    update();
+}
+
+void qv::Animation::Play(const QString& clip)
+{
+    motion_ = Motion::None;
+    clip_ = clip.isEmpty() ? nullptr : std::make_unique<QMovie>(clip);
+    if (clip_)
+        clip_->start();
     update();
 }
 
@@ -97,9 +108,14 @@ void qv::Animation::hideEvent(QHideEvent*)
 
 void qv::Animation::paintEvent(QPaintEvent*)
 {
+    QPainter painter(this);
+    if (clip_) {
+        const QPixmap picture = clip_->currentPixmap();
+        const QSize fitting = picture.size().scaled(size(), Qt::KeepAspectRatio).boundedTo(picture.size());
+        painter.drawPixmap(QStyle::alignedRect(layoutDirection(), Qt::AlignCenter, fitting, rect()), picture);
+    }
     if (motion_ == Motion::None)
         return;
-    QPainter painter(this);
     painter.setRenderHint(QPainter::Antialiasing);
     const double scale = height() / 32.0;
     painter.translate((width() - 96 * scale) / 2, 0);

@@ -2,8 +2,11 @@
 #pragma once
 
 #include <QElapsedTimer>
+#include <QMovie>
 #include <QTimer>
 #include <QWidget>
+
+#include <memory>
 
 namespace qv {
 
@@ -24,6 +27,8 @@ public:
     explicit Animation(QWidget* parent = nullptr);
 
     void Play(Motion motion);
+    // A clip from a file or from the program's resources; without a name nothing is shown.
+    void Play(const QString& clip);
     QSize sizeHint() const override;
 
 protected:
@@ -33,6 +38,7 @@ protected:
 
 private:
     Motion motion_ = Motion::None;
+    std::unique_ptr<QMovie> clip_;
     QTimer timer_;
     QElapsedTimer clock_;
 };

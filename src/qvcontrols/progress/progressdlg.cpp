@@ -139,8 +139,21 @@ void CQvProgressDlg::SetAnimation(qv::Motion motion, Place place)
 {
     if (IsMissing(place))
         return;
-    rows_[place].animated = true;
     rows_[place].animation->Play(motion);
+    ShowAnimation(place);
+}
+
+void CQvProgressDlg::SetAnimation(const QString& clip, Place place)
+{
+    if (IsMissing(place))
+        return;
+    rows_[place].animation->Play(clip);
+    ShowAnimation(place);
+}
+
+void CQvProgressDlg::ShowAnimation(Place place)
+{
+    rows_[place].animated = true;
     ShowBarOrAnimation(rows_[place]);
     ProcessMessageQueue();
 }

@@ -55,6 +55,8 @@ public:
 
     // A moving picture in place of the bar, and back.
     void SetAnimation(qv::Motion motion, Place place = Upper);
+    // A clip of the caller's own: a file, or a name in the program's resources.
+    void SetAnimation(const QString& clip, Place place = Upper);
     void RestoreProgressBar(Place place = Upper);
     bool IsAnimateInsteadOfProgress(Place place = Upper) const { return rows_[place].animated; }
 
@@ -86,6 +88,7 @@ private:
     };
 
     void MakeRow(qv::Form& form, Place place);
+    void ShowAnimation(Place place);
     void ShowBarOrAnimation(const Row& row);
     bool IsMissing(Place place) const { return place == Lower && !options_.twoBars; }
     double ComputePercentage() const;

@@ -61,3 +61,13 @@ TEST(UpdateCheck, SpeaksWhenItShould)
         EXPECT_THAT(Ask(useless, true), IsEmpty());
     }
 }
+
+TEST(UpdateCheck, ATextOfTheProgramMayBeTheAddress)
+{
+    const qv::test::BoxAnswers boxes;
+    CUpdateCheck check;
+    QSignalSpy finished(&check, &CUpdateCheck::finished);
+    check.CheckResUrl(0, false); // no text, and so no address
+    EXPECT_TRUE(!finished.empty() || finished.wait(10000));
+    EXPECT_THAT(boxes.texts, ElementsAre(HasSubstr("Nie można pobrać")));
+}

@@ -125,6 +125,15 @@ TEST(CQvExtColorButton, TellsAClickOnTheSquare)
     EXPECT_FALSE(button.IsColorRectSelected());
 }
 
+TEST(CQvDateTimeCtrl, ShowsAFormOfItsWindow)
+{
+    CQvDateTimeCtrl control;
+    control.SetFormat(u"dd.MM.yyyy, HH"_s);
+    control.SetDateTime({2024, 5, 6, 13, 45});
+    EXPECT_EQ(control.findChild<QLineEdit*>()->text(), u"06.05.2024, 13"_s);
+    EXPECT_EQ(control.GetDateTime(), CQvDateTime(2024, 5, 6, 13));
+}
+
 TEST(CQvDateTimeCtrl, MayStayWithoutAValue)
 {
     CQvDateTimeCtrl control(CQvDateTimeCtrl::Date, true);
@@ -288,6 +297,30 @@ public:
 };
 
 } // namespace
+
+TEST(CHyperLink, LooksAsItsWindowWants)
+{
+    CHyperLink link(u"Mapa"_s, u"https://example.org"_s);
+    EXPECT_EQ(link.GetLinkColour(), QColor(0, 0, 238));
+    link.SetColours(Qt::red, Qt::green, Qt::blue);
+    link.SetLinkCursor(Qt::WhatsThisCursor);
+    link.SetUnderline(false);
+    link.show();
+    const auto has = [&](const QColor& colour) { return link.text().contains(colour.name()); };
+    EXPECT_TRUE(has(Qt::red) && !link.text().contains(u"underline"_s));
+    emit link.linkHovered(u"#"_s);
+    EXPECT_EQ(link.cursor().shape(), Qt::WhatsThisCursor);
+    link.SetVisited(true);
+    EXPECT_TRUE(has(Qt::green));
+    link.setAttribute(Qt::WA_UnderMouse);
+    QEnterEvent enter({}, {}, {});
+    QApplication::sendEvent(&link, &enter);
+    EXPECT_TRUE(has(Qt::blue));
+    link.setAttribute(Qt::WA_UnderMouse, false);
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(&link, &leave);
+    EXPECT_TRUE(has(Qt::green));
+}
 
 TEST(CHyperLink, OpensOnlyWebPages)
 {

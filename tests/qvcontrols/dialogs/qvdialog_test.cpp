@@ -167,6 +167,23 @@ TEST(CQvDialog, TabFollowsTheLayoutAndEnterInAFieldClosesNothing)
     EXPECT_THAT(order, ElementsAre("number", "found", "cancel"));
 }
 
+TEST(CQvDialog, ShowsNumbersWithTwoDecimalsAtLeast)
+{
+    CQvDialog dialog("numbers", u"Liczby"_s);
+    QLineEdit field(&dialog);
+    field.setObjectName(u"area"_s);
+    for (const auto& [value, decimals, text] : {std::tuple(3., 0, "3.00"),
+                                                {100., 0, "100.00"},
+                                                {2.5, 1, "2.50"},
+                                                {1.2346, 3, "1.235"},
+                                                {1.2, 3, "1.20"},
+                                                {-2.5, 0, "-2.00"},
+                                                {1234567890.125, 2, "1234567890.13"}}) {
+        EXPECT_EQ(dialog.QvSetDlgItemDouble("area", value, decimals), QLatin1StringView(text));
+        EXPECT_EQ(field.text(), QLatin1StringView(text));
+    }
+}
+
 TEST(CQvDialog, ReopensWhereItWasClosed)
 {
     Station station;

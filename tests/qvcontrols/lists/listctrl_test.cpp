@@ -183,3 +183,15 @@ TEST_F(ListCtrl, WidthsOfColumnsAreRemembered)
     EXPECT_EQ(widthAfter("parcels", 0), 77);
     EXPECT_EQ(widthAfter("points", 0), usual);
 }
+
+TEST(ListWindow, MayChangeWhatACellShows)
+{
+    ParcelList list;
+    QObject::connect(&list, &CQvListCtrlEx::cellShown, [&](int dataRow, int column, ListCell& cell) {
+        if (column == 0)
+            cell.text += list.parcels[std::size_t(dataRow)].area.empty() ? " ?" : "";
+    });
+    const auto shown = [&](int row) { return list.model()->index(row, 0).data().toString(); };
+    EXPECT_EQ(shown(0), QStringLiteral("12/3"));
+    EXPECT_EQ(shown(3), QStringLiteral("100 ?"));
+}

@@ -10,6 +10,7 @@
 #include <QMenu>
 #include <QMenuBar>
 #include <QPushButton>
+#include <QTemporaryDir>
 #include <QTest>
 #include <QTimer>
 
@@ -48,6 +49,30 @@ TEST(CQvProgressDlg, LowerBarIsAPartOfOneUpperStep)
     window.SetPos(4);
     EXPECT_EQ(window.windowTitle(), u"Postęp [40%]"_s);
     EXPECT_EQ(window.SetPos(1, CQvProgressDlg::Lower), 0);
+}
+
+TEST(CQvProgressDlg, PlaysAClipOfTheCallers)
+{
+    const QTemporaryDir folder;
+    QFile clip(folder.filePath(u"red.gif"_s));
+    ASSERT_TRUE(clip.open(QIODevice::WriteOnly));
+    clip.write(QByteArray::fromBase64("R0lGODlhAQABAIAAAP8AAP///ywAAAAAAQABAAACAkQBADs="));
+    clip.close();
+    CQvProgressDlg window;
+    window.show();
+    window.SetAnimation(clip.fileName());
+    EXPECT_TRUE(window.IsAnimateInsteadOfProgress());
+    const auto isRedSomewhere = [&] {
+        const QImage shown = window.findChild<qv::Animation*>()->grab().toImage();
+        bool isRed = false;
+        for (int x = 0; x < shown.width(); ++x)
+            for (int y = 0; y < shown.height(); ++y)
+                isRed = isRed || shown.pixelColor(x, y) == QColor(Qt::red);
+        return isRed;
+    };
+    EXPECT_TRUE(isRedSomewhere());
+    window.SetAnimation(QString());
+    EXPECT_FALSE(isRedSomewhere());
 }
 
 TEST(CQvProgressDlg, CancelIsAWishThatTheWorkMayRefuse)
