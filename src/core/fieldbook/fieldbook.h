@@ -48,8 +48,7 @@ const FieldBookFormat* FindFieldBookFormat(int number);
 
 // The code of the error when the file looks like one of another format: nothing of it can be used.
 inline constexpr int ErrorOtherFormat = 3;
-// The system of the job tells which
-// coordinate is the northing where a recorder leaves that open.
+// The system of the job tells which coordinate is the northing where a recorder leaves that open.
 Result<FieldBook> ReadFieldBook(const FieldBookFormat& format, std::string_view bytes, const CQvUcs& ucs);
 Result<FieldBook> LoadFieldBook(const FieldBookFormat& format, const std::filesystem::path& file, const CQvUcs& ucs);
 

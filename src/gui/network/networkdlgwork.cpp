@@ -24,6 +24,7 @@
 #include <QLabel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QScopeGuard>
 #include <QTabWidget>
 
 #include <array>
@@ -89,6 +90,16 @@ qv::Result<qv::NetworkImport> Import(NetworkDesk& desk, const QvFileAnswer& file
     return import;
 }
 
+// Until its end rows come from a file or from the map. They stay there, so that the window may close without a
+// question.
+[[nodiscard]] auto TakeOver(qv::NetworkModel& model)
+{
+    return qScopeGuard([&model, hadTyping = model.IsInputUnsaved()] {
+        if (!hadTyping)
+            model.InputSaved();
+    });
+}
+
 QString Summary(const qv::NetworkModel& model, const qv::NetworkImport& import)
 {
     if (import.IsEmpty())
@@ -129,10 +140,8 @@ void CAdjustmentHorizontalNetworkDlg::Load()
         {.title = u"Ładuj z pliku"_s, .types = FileTypes(), .proposed = desk_.WorkFolder(), .parent = this});
     if (!file)
         return;
-    const bool hadTyping = desk_.model.IsInputUnsaved();
+    const auto taking = TakeOver(desk_.model);
     const auto [import, error] = Import(desk_, *file);
-    if (!hadTyping)
-        desk_.model.InputSaved(); // what stands in a file is not lost with the window
     terrainHeight_ = desk_.model.TerrainHeight();
     Fields().Load();
     Sync();
@@ -167,6 +176,7 @@ void CAdjustmentHorizontalNetworkDlg::ChooseFixedPoints()
 
 void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDLE>& objects)
 {
+    const auto taking = TakeOver(desk_.model);
     for (const OBJHANDLE handle : objects) {
         const MapObject* object = Database().GetLiveObject(handle);
         const auto point = object ? qv::FixedPointOf(Database(), *object, desk_.pointNumber) : std::nullopt;
@@ -179,6 +189,7 @@ void CAdjustmentHorizontalNetworkDlg::TakeFixedPoints(const std::vector<OBJHANDL
 
 void CAdjustmentHorizontalNetworkDlg::CompleteCoordinates()
 {
+    const auto taking = TakeOver(desk_.model);
     QStringList ambiguous;
     for (std::size_t i = 0; i < desk_.model.FixedPoints().size(); ++i) {
         CONSTPNT_STC point = desk_.model.FixedPoints()[i];

@@ -2,6 +2,7 @@
 #include "../shell/ownjob.h"
 #include "../shell/shellfixture.h"
 #include "core/attributes/attributes.h"
+#include "core/selection/numberedpoints.h"
 #include "gui/network/networkdlg.h"
 #include "gui/network/networkreportdlg.h"
 #include "gui/network/networkrowdlg.h"
@@ -305,6 +306,27 @@ TEST_F(NetworkJob, ClosesWithoutAQuestionWhenAllStandsInTheFile)
     window->reject();
     EXPECT_THAT(boxes.texts, IsEmpty());
     EXPECT_FALSE(window->isVisible());
+}
+
+TEST_F(NetworkJob, TakesFromTheMapOnlyWhatIsMissing)
+{
+    window = std::make_unique<CAdjustmentHorizontalNetworkDlg>(program, qv::NetworkKind::Adjustment);
+    window->show();
+    Click("ownNumber");
+    const MapObject& stone =
+        *program.Database().GetLiveObject(FindPointsByName(program.Database(), "5", "GEPPGD").at(0));
+    const std::filesystem::path data = job.parent_path() / "dane.txt";
+    const std::string moved = qv::Format("GEPPGD,11,%.2lf,%.2lf\n", origin.x, origin.y);
+    ASSERT_FALSE(qv::WriteTextFile(data, "[PUNKTY STAŁE]\nGEPPGD,5,,\nGEPPGD,none,,\n"_pl + moved).IsError());
+    Load(data);
+    boxes.texts.clear();
+    Click("complete");
+    const auto x = [this](int row) { return qv::LeadingReal(List("networkRows1").GetDisplayInfo(row, 2).text); };
+    EXPECT_NEAR(x(0), stone.position.x, 0.01);
+    EXPECT_NEAR(x(2), origin.x, 0.01) << "as it was given, though the map has another place";
+    window->reject();
+    EXPECT_FALSE(window->isVisible()) << "nothing was typed";
+    EXPECT_THAT(boxes.texts, IsEmpty());
 }
 
 TEST_F(NetworkJob, DirectionsAreLedToTheWindowThatTakesThem)
