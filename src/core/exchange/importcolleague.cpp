@@ -18,10 +18,24 @@
 
 namespace {
 
-// What stands beside an outline goes along when all of it moved. Where only a corner did, it is still in its place.
-MapObject WithPlacesMovedTo(const CGDatabase& database, const MapObject& next, MapObject stored)
+// Points come before the outlines that stand on them, and the file may have moved them.
+CQvRect ExtentOfVertices(const qv::ImportRun& run, const MapObject& object, bool beforeImport)
 {
-    const CQvRect from = database.GetExtent(stored), to = database.GetExtent(next);
+    if (object.Kind() == ObjectKind::Point)
+        return run.database.GetExtent(object);
+    CQvRect extent;
+    for (const VERTSTC& vertex : object.TopologyVertices())
+        if (const MapObject* point = run.database.GetVertexPoint(vertex)) {
+            const auto moved = beforeImport ? run.movedPoints.find(point->handle) : run.movedPoints.end();
+            extent.Include(moved == run.movedPoints.end() ? point->position : moved->second);
+        }
+    return extent;
+}
+
+// What stands beside an outline goes along when all of it moved. Where only a corner did, it is still in its place.
+MapObject WithPlacesMovedTo(const qv::ImportRun& run, const MapObject& next, MapObject stored)
+{
+    const CQvRect from = ExtentOfVertices(run, stored, true), to = ExtentOfVertices(run, next, false);
     const auto isSame = [](double one, double other) {
         constexpr double rounding = 0.02; // metres
         return std::abs(one - other) <= rounding;
@@ -41,7 +55,7 @@ MapObject WithWhatFormatLacks(const qv::ImportRun& run, MapObject next, const Ma
         next.EditParts().primary = stored.Parts().primary;
     }
     if (!run.policy.format.holdsAllPlaces) {
-        const MapObject moved = WithPlacesMovedTo(run.database, next, stored);
+        const MapObject moved = WithPlacesMovedTo(run, next, stored);
         next = qv::WithMissingPlaces(std::move(next), moved);
     }
     if (run.policy.format.holdsRepetitions)

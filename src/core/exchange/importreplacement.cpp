@@ -39,6 +39,8 @@ CQvError qv::ImportSession::StoreOver(const MapObject& stored, ImportedObject& i
         return ReplaceOtherKind(stored, imported, arrival);
 
     const OBJHANDLE handle = next.handle = stored.handle;
+    if (next.position != stored.position)
+        run_.movedPoints.try_emplace(handle, stored.position);
     if (CQvError error = CommitWithDrawing(run_.database, std::move(next)); error.IsError())
         return error.SetErrFileAndLine();
     run_.report.loaded += !isCounted;

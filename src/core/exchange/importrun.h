@@ -11,6 +11,7 @@
 #include "core/exchange/readinglog.h"
 
 #include <set>
+#include <unordered_map>
 
 namespace qv {
 
@@ -47,6 +48,7 @@ struct ImportRun
     bool isComplete = true;            // no object of the file is missing
     FormerVersions former;             // what objects of the file were made from, as far as it tells
     std::set<OBJHANDLE> deletedPoints; // by the centre, and back only for lines that may stand on them
+    std::unordered_map<OBJHANDLE, CQvPoint2> movedPoints; // by the file: where they lay before
     // The work of others came to these, or stands on them: their marks follow when all objects are there.
     std::vector<OBJHANDLE> touched;
     std::set<OBJHANDLE> toCheck; // the log tells the surveyor to look at them

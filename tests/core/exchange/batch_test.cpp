@@ -215,6 +215,34 @@ TEST_F(BatchTest, LabelsFollowAnOutlineThatMovedAsAWhole)
     EXPECT_EQ(read("4", corners), std::pair(corners.size(), moved));
 }
 
+TEST_F(BatchTest, LabelsFollowAnOutlineWhosePointsTheFileMoves)
+{
+    const auto addStone = [this](const CQvPoint2& position, const char* name) {
+        return Add("GEPPGD", position, {{"_identifier", name}, {"_number", name}});
+    };
+    MapObject parcel = Shape("GESDZI", {addStone({5700000, 6500000}, "S1"), addStone({5700050, 6500000}, "S2"),
+                                        addStone({5700050, 6500040}, "S3")});
+    parcel.EditParts().visible.push_back(parcel.Parts().visible[0]);
+    Set(parcel, "_identifier", "PL.1");
+    parcel.EditParts().descriptionPlacements = {{.scaleName = database.Texts().Add("NMW1000"),
+                                                 .key = database.Texts().Add("_number"),
+                                                 .position = {5700030, 6500020}}};
+    const OBJHANDLE handle = database.AddObject(parcel);
+    const std::filesystem::path path = folder / "moved.stq";
+    ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
+    std::string text = Content(path);
+    const auto replace = [&text](std::string_view from, std::string_view to) {
+        for (std::size_t at = 0; (at = text.find(from, at)) != std::string::npos; at += to.size())
+            text.replace(at, from.size(), to);
+    };
+    replace(",57000", ",57002");
+    replace("_modification_date=20", "_modification_date=29");
+    ASSERT_FALSE(qv::WriteWholeFile(path, text).IsError());
+    ASSERT_FALSE(qv::ImportFile(database, path, host).IsError());
+    EXPECT_EQ(database.FindByIdentifier("S2")->position, (CQvPoint2{5700250, 6500000}));
+    EXPECT_EQ(database.GetLiveObject(handle)->Parts().descriptionPlacements[0].position, (CQvPoint2{5700230, 6500020}));
+}
+
 TEST_F(BatchTest, PointsAreFoundByPlaceOrByNumber)
 {
     FillJob();
