@@ -325,6 +325,5 @@ qv::Suspended::~Suspended()
         if (const auto* dialog = qobject_cast<CQvDialog*>(hidden->window); dialog && !dialog->IsLeaving()) {
             hidden->window->restoreGeometry(hidden->placement);
             hidden->window->show();
-            hidden->window->raise(); // a modal one goes above those that were opened from it
         }
 }

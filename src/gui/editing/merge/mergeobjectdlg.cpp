@@ -14,6 +14,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
+#include <QTimer>
 
 #include <algorithm>
 
@@ -149,9 +150,21 @@ void CMergeObjectDlg::ChoiceMade()
     (merge_.GetGeometryVersion() == qv::Version::Current ? geometry_.first : geometry_.second)->setChecked(true);
     attributes_->Refresh();
     relations_->Refresh();
+    RefreshResult();
+}
+
+void CMergeObjectDlg::RefreshResult()
+{
     const QList<QDialog*> records = findChildren<QDialog*>(u"record"_s);
     if (std::ranges::any_of(records, &QWidget::isVisible))
         ShowResult();
+}
+
+// Some desktops put a modal window that comes back above what was opened from it.
+void CMergeObjectDlg::showEvent(QShowEvent* event)
+{
+    CGDialog::showEvent(event);
+    QTimer::singleShot(0, this, &CMergeObjectDlg::RefreshResult);
 }
 
 // Whoever gives up here gives up the whole update.

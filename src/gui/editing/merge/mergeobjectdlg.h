@@ -23,6 +23,9 @@ public:
 
     void reject() override;
 
+protected:
+    void showEvent(QShowEvent* event) override;
+
 private:
     enum class Shown
     {
@@ -39,6 +42,7 @@ private:
                                                        std::function<void(qv::Version)> take);
     qv::MapSteps ShowGeometry(Shown shown);
     void ShowResult();
+    void RefreshResult(); // when it is shown
     void ChoiceMade();
 
     qv::Workplace& place_;
