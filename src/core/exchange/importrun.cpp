@@ -52,8 +52,9 @@ bool qv::ImportRun::GoesOn(std::size_t done, std::size_t all)
 // As a surveyor knows it.
 std::string qv::ImportRun::NameOf(const MapObject& object) const
 {
-    return Format("%s %s (%s)", object.code->name, database.GetObjectName(object),
-                  object.ValueOf(SystemField::Identifier));
+    const std::string name = Format("%s %s", object.code->name, database.GetObjectName(object));
+    const std::string_view identifier = object.ValueOf(SystemField::Identifier); // other programs give none
+    return identifier.empty() ? name : Format("%s (%s)", name, identifier);
 }
 
 void qv::ImportRun::Tell(std::string_view what, const MapObject& object)
