@@ -109,7 +109,9 @@ public:
                 return UseUp(event);
             if (names_.TakeSpace(receiver, static_cast<const QKeyEvent&>(*event)))
                 return UseUp(event);
-            return IsEnter(event) && (IsHeldDown(receiver, event) || HasOpenedWindow() || PressOk(receiver, event)) &&
+            return IsEnter(event) &&
+                   (IsHeldDown(receiver, event) || HasOpenedWindow() || PressOk(receiver, event) ||
+                    PressFocused(qobject_cast<QToolButton*>(receiver))) &&
                    UseUp(event);
         case QEvent::Shortcut:
             return PressAtOnce(qobject_cast<QAbstractButton*>(receiver), static_cast<const QShortcutEvent&>(*event)) ||
@@ -168,6 +170,14 @@ private:
         if (qv::CellEditor::FinishBefore(*window->GetOk()) && window->GetOk()->isEnabled())
             Press(*window->GetOk());
         return true;
+    }
+
+    // These can't be the default button of a window, to which Qt would give their Enter.
+    static bool PressFocused(QToolButton* button)
+    {
+        if (button)
+            button->click();
+        return button;
     }
 
     // Enter presses the button that has the keyboard, and the look says so. Qt does that for those buttons alone that

@@ -8,10 +8,10 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/polish.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/lists/emptyhint.h"
 
 #include <QCheckBox>
-#include <QComboBox>
 #include <QPushButton>
 #include <QRadioButton>
 
@@ -19,7 +19,7 @@ using namespace Qt::StringLiterals;
 
 namespace {
 
-constexpr int nameColumn = 1;
+constexpr int codeColumn = 0, nameColumn = 1;
 
 std::string Text(double value, int decimals)
 {
@@ -53,8 +53,8 @@ CAzimuthDistanceAngleDlg::CAzimuthDistanceAngleDlg(qv::Workplace& place)
     auto* pick = Make<QPushButton>("pick", u"&Wskaż>"_s);
     auto* remove = Make<QPushButton>("remove", u"&Usuń"_s);
     form.Row(pick, remove);
-    lengthDecimals_ = Make<QComboBox>("lengthDecimals");
-    angleDecimals_ = Make<QComboBox>("angleDecimals");
+    lengthDecimals_ = Make<CQvComboBox>("lengthDecimals");
+    angleDecimals_ = Make<CQvComboBox>("angleDecimals");
     FillDecimals(*lengthDecimals_, Decimals());
     FillDecimals(*angleDecimals_, Document().GetSettings().angleDecimals);
     QList<qv::Form> halves = form.Columns(2);
@@ -244,7 +244,11 @@ void CAzimuthDistanceAngleDlg::GoOnBelow(std::size_t row)
 {
     Refresh();
     activateWindow();
-    list_->StartEditCtrl(list_->GetViewPos(static_cast<int>(row)) + 1, nameColumn, CellType::Text);
+    const int next = list_->GetViewPos(static_cast<int>(row)) + 1;
+    if (list_->Rows()[row].isCodeTyped)
+        list_->StartEditExtCtrl(next, codeColumn);
+    else
+        list_->StartEditCtrl(next, nameColumn);
 }
 
 // A value that is only confirmed keeps the decimals that are not shown.

@@ -12,11 +12,11 @@
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/dialogs/filedialog.h"
 #include "qvcontrols/lists/emptyhint.h"
 
-#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 
@@ -67,7 +67,7 @@ const MapObject* StakeOutDlg::ObjectOf(const CQvOppositePoint& point) const
 
 QComboBox* StakeOutDlg::MakeDecimals(const char* name, int usual)
 {
-    auto* list = Make<QComboBox>(name);
+    auto* list = Make<CQvComboBox>(name);
     QString text = u"0"_s;
     for (int decimals = 0; decimals <= 8; ++decimals) {
         list->addItem(text, decimals);

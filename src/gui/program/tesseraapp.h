@@ -38,7 +38,6 @@ private:
     void ImportFile();
     // Nothing: the program ends before the user has answered.
     std::optional<bool> WantsCopy(const qv::LeftCopy& copy);
-    // Opens the windows in which an ended program lost something typed.
     void ShowTitle();
     void RememberJob(const std::filesystem::path& path);
 

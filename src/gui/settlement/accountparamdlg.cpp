@@ -7,12 +7,12 @@
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/format.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/errordlg.h"
 #include "qvcontrols/kit/busy.h"
 
 #include <QButtonGroup>
 #include <QCheckBox>
-#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -24,7 +24,7 @@ CAccountParamDlg::CAccountParamDlg(qv::Workplace& place)
     : MapDialog(place, WindowNumber::AccountParam, "settlement", u"Rozliczanie obiektów powierzchniowych"_s)
 {
     qv::Form form(this);
-    kinds_ = Fields().Choice(Make<QComboBox>("kind"), kind_,
+    kinds_ = Fields().Choice(Make<CQvComboBox>("kind"), kind_,
                              {{u"Kontury klasyfikacyjne i użytki w działkach"_s, SettlementKind::ContoursAndUses},
                               {u"Klasoużytki w działkach"_s, SettlementKind::LandClasses},
                               {u"Działki w nowych i projektowanych działkach"_s, SettlementKind::OldParcels}});
@@ -36,11 +36,11 @@ CAccountParamDlg::CAccountParamDlg(qv::Workplace& place)
     std::vector<std::pair<QString, int>> decimals;
     for (int i = 0; i <= 8; ++i)
         decimals.emplace_back(i == 0 ? u"0"_s : u"0."_s + u"12345678"_s.first(i), i);
-    form.Row(u"&Precyzja wyników:"_s, Fields().Choice(Make<QComboBox>("decimals"), decimals_, decimals));
+    form.Row(u"&Precyzja wyników:"_s, Fields().Choice(Make<CQvComboBox>("decimals"), decimals_, decimals));
     std::vector<std::pair<QString, int>> units;
     for (const int unit : {4, 2, 1})
         units.emplace_back(ToQt(UnitName(unit)), unit);
-    form.Row(u"&Jednostka:"_s, Fields().Choice(Make<QComboBox>("unit"), unit_, units));
+    form.Row(u"&Jednostka:"_s, Fields().Choice(Make<CQvComboBox>("unit"), unit_, units));
     form.Row(Fields().Check(Make<QCheckBox>("corrected", u"&Uwzględnij poprawkę odwzorowawczą"_s), isCorrected_));
     qv::Form rounding = form.Group(u"Poprawianie błędów zaokrągleń"_s);
     auto* methods = new QButtonGroup(this);

@@ -288,7 +288,7 @@ void CConfigDlg::AddChangeColours(qv::Form& form)
     const auto widest = std::ranges::max(kinds, {}, [](const QCheckBox* kind) { return kind->sizeHint().width(); });
     for (QCheckBox* kind : kinds)
         kind->setMinimumWidth(widest->sizeHint().width());
-    // Colouring is never on without anything to colour.
+    // Whoever ticks a kind wants to see it, and colouring begins with something to colour.
     for (QCheckBox* kind : kinds)
         connect(kind, &QCheckBox::clicked, all, [all, kinds] {
             all->setChecked(all->isChecked() || std::ranges::any_of(kinds, &QCheckBox::isChecked));

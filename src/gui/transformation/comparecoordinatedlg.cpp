@@ -10,10 +10,10 @@
 #include "qvcommon/text/naturalorder.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/qttext.h"
+#include "qvcontrols/controls/qvcombobox.h"
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/lists/emptyhint.h"
 
-#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -48,7 +48,7 @@ CCompareCoordinateDlg::CCompareCoordinateDlg(qv::Workplace& place)
     form.Row(pairs_);
     show_ = Make<QPushButton>("show", u"Po&każ>"_s);
     more_ = Make<QPushButton>("more", u"&Więcej..."_s);
-    precision_ = Make<QComboBox>("precision");
+    precision_ = Make<CQvComboBox>("precision");
     for (int i = 0; i <= 8; ++i)
         precision_->addItem(i == 0 ? u"0"_s : u"0."_s + u"12345678"_s.first(i));
     precision_->setCurrentIndex(decimals_ <= 8 ? decimals_ : 0);

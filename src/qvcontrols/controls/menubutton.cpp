@@ -90,14 +90,8 @@ void CQvMenuButton::paintEvent(QPaintEvent*)
 
 void CQvMenuButton::keyPressEvent(QKeyEvent* event)
 {
-    switch (event->key()) {
-    case Qt::Key_Down:
-        return showMenu();
-    case Qt::Key_Return:
-    case Qt::Key_Enter:
-        // Else Enter would press the default button of the dialog.
-        return click();
-    default:
+    if (event->key() == Qt::Key_Down)
+        showMenu();
+    else
         QToolButton::keyPressEvent(event);
-    }
 }

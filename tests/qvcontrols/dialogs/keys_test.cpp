@@ -15,6 +15,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 #include <gmock/gmock.h>
 
@@ -141,13 +142,20 @@ TEST_F(Keys, EnterPressesTheButtonThatHasTheKeyboard)
     EXPECT_FALSE(dialog.GetOk()->isDefault());
     qv::test::Type("{Enter}");
     EXPECT_EQ(chosen, 1);
+
+    QToolButton turn(&dialog);
+    QObject::connect(&turn, &QToolButton::clicked, [&] { ++chosen; });
+    turn.show();
+    turn.setFocus();
+    qv::test::Type("{Enter}");
+    EXPECT_EQ(chosen, 2);
     EXPECT_THAT(dialog.stored, IsEmpty());
 
     dialog.code->setFocus();
     EXPECT_FALSE(choose->isDefault());
     EXPECT_TRUE(dialog.GetOk()->isDefault());
     qv::test::Type("A1{Enter}");
-    EXPECT_EQ(chosen, 1);
+    EXPECT_EQ(chosen, 2);
     EXPECT_THAT(dialog.stored, ElementsAre("A1 0 0 0"));
 }
 
