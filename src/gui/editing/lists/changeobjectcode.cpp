@@ -1,7 +1,6 @@
 #include "gui/editing/lists/changeobjectcode.h"
 
 #include "core/editing/codechange.h"
-#include "core/editing/objectchanges.h"
 #include "core/editing/objectedit.h"
 #include "gui/editing/lists/refusals.h"
 #include "gui/editing/selection/selectobjsdlg.h"
@@ -11,7 +10,6 @@
 #include "gui/shell/workplace.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcontrols/dialogs/errordlg.h"
-#include "qvcontrols/kit/cursors.h"
 
 using namespace Qt::StringLiterals;
 

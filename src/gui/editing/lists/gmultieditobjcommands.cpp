@@ -1,5 +1,4 @@
 // What the commands of the list do to the selected objects.
-#include "core/attributes/attributes.h"
 #include "core/attributes/dictionaries.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/objectset.h"

@@ -2,7 +2,6 @@
 #include "core/register/coderegister.h"
 #include "gui/editing/selection/selectobjsdlg.h"
 #include "qvcommon/files/qvinifilesection.h"
-#include "qvcommon/text/codepage.h"
 #include "qvcommon/text/numbers.h"
 #include "qvcommon/text/tokenizer.h"
 #include "qvcontrols/controls/datetimectrl.h"
