@@ -50,7 +50,7 @@ qv::Result<qv::RasterImage> IMGLoadImage(const fs::path& path, qv::Transparency 
 CQvError IMGSaveImage(const fs::path& path, IMGFileType type, const qv::RasterImage& image)
 {
     using namespace qv;
-    if (type == IMGFileType::None || type > IMGFileType::TiffPlain)
+    if (type <= IMGFileType::None || type > IMGFileType::TiffPlain)
         return ImageError(imagetext::NotSupported);
     const auto content = EncodeImage(type, image);
     if (content.IsError())

@@ -33,13 +33,22 @@ CQvError Failure(std::string_view text, const fs::path& raster, std::string_view
     return CQvError(qv::Format(text, qv::TextFromPath(raster)), reason).SetErrFileAndLine();
 }
 
-// The copy may be written, also when its source may not.
+// The copy may be written, also when its source may not. A raster that is changed where it lies needs none.
 std::error_code CopyAsPlainFile(const fs::path& source, const fs::path& target)
 {
     std::error_code error;
+    if (fs::equivalent(source, target, error))
+        return {};
     if (fs::copy_file(source, target, fs::copy_options::overwrite_existing, error))
         fs::permissions(target, fs::perms::owner_write, fs::perm_options::add, error);
     return error;
+}
+
+void RemoveWhenEmpty(const fs::path& folder)
+{
+    std::error_code ignored;
+    if (fs::is_directory(folder, ignored) && fs::is_empty(folder, ignored))
+        fs::remove(folder, ignored);
 }
 
 } // namespace
@@ -79,6 +88,7 @@ CQvError CTransformRasterBase::ProcessSingleDirectory(const fs::path& folder)
         if (fs::is_directory(entry, error)) {
             // The new tree may lie inside the old one.
             const CQvError failure = fs::equivalent(entry, target_, error) ? CQvError() : ProcessSingleDirectory(entry);
+            RemoveWhenEmpty(TargetOf(entry));
             if (failure.IsError())
                 Log(failure.GetMessage());
             if (failure.IsCancelled())
@@ -117,7 +127,8 @@ CQvError CTransformRasterBase::ConvertSingleRaster(const fs::path& source, const
         return failure;
     std::error_code ignored;
     fs::create_directories(target.parent_path(), ignored);
-    return CopyAsPlainFile(source, target) ? PrepareError(textRasterNotWritten, target) : failure;
+    const bool isCopied = !CopyAsPlainFile(source, target);
+    return isCopied || failure.IsCancelled() ? failure : PrepareError(textRasterNotWritten, target);
 }
 
 CQvError CTransformRasterBase::Convert(const fs::path& source, const fs::path& target)

@@ -78,7 +78,7 @@ TEST_F(TransformationTest, ARasterThatGivesUpEndsItsFolder)
                     }});
         EXPECT_EQ(shift.ProcessAll().IsCancelled(), !goesOn);
         EXPECT_THAT(questions, testing::ElementsAre("Czy kontynuować transformację w kolejnych katalogach?"_pl));
-        EXPECT_FALSE(std::filesystem::exists(Path("nowe/a/2.png")));
+        EXPECT_FALSE(std::filesystem::exists(Path("nowe/a"))) << "nothing came into it";
         EXPECT_EQ(std::filesystem::exists(Path("nowe/b.png")), goesOn);
     }
 }
@@ -100,6 +100,17 @@ TEST_F(TransformationTest, ParameterFilesNeedNoPicture)
     EXPECT_FALSE(std::filesystem::exists(Path("nowe/a.png")));
     const auto& [processed, geoTiffs, worldFiles, pqgs, tafs, failed] = shift.GetCounts();
     EXPECT_EQ((std::array{processed, geoTiffs, worldFiles, pqgs, tafs, failed}), (std::array{1, 0, 1, 0, 1, 1}));
+}
+
+TEST_F(TransformationTest, ARasterMayBeChangedWhereItLies)
+{
+    Scan("a.png", {});
+    ASSERT_FALSE(IMGSavePQGParameterFile(Path("a.png"), {}, {10, 20}, {100, 0, 1, 1}, PqgHeader{"a.png"}).IsError());
+    Shift shift(Path("stare"), Path("nowe"), {}, {}, {});
+    EXPECT_FALSE(shift.ConvertSingleRaster(Path("a.png"), Path("a.png")).IsError());
+    const auto pqg = IMGLoadPQGParameterFile(Path("a.png"), {10, 20}).value;
+    ASSERT_TRUE(pqg);
+    EXPECT_EQ(pqg->place.left, 1100);
 }
 
 TEST_F(TransformationTest, StopsWhenTheUserSaysSo)
