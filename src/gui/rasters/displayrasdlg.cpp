@@ -200,6 +200,8 @@ void CQvDisplayRasDlg::Start(const std::filesystem::path& file, const QString& t
     if (!open) {
         open = new CDisplayRasDlg(parent);
         open->setAttribute(Qt::WA_DeleteOnClose);
+        // It lives on for a moment, in which another file may be wanted.
+        QObject::connect(open, &QDialog::finished, [] { open.clear(); });
     }
     open->Show(file, title, inItsProgram);
 }

@@ -114,10 +114,12 @@ TEST(RasterPreview, ShowsOneFileAtATime)
     EXPECT_EQ(ShownTitle(), u"Sekcja"_s);
     CQvDisplayRasDlg::Stop();
     EXPECT_FALSE(Preview());
+    CQvDisplayRasDlg::Start(path("a.png"), u"Szkic"_s);
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::DeferredDelete);
+    EXPECT_EQ(ShownTitle(), u"Szkic (200%)"_s) << "a new window, which does not go with the old one";
 
     QTextBrowser desktop;
     QDesktopServices::setUrlHandler(u"file"_s, &desktop, "setSource");
-    CQvDisplayRasDlg::Start(path("a.png"), u"Szkic"_s);
     CQvDisplayRasDlg::Start(path("opis.txt"), u"Opis"_s, nullptr, true);
     QDesktopServices::unsetUrlHandler(u"file"_s);
     EXPECT_EQ(desktop.source().toLocalFile(), folder.filePath(u"opis.txt"_s));
