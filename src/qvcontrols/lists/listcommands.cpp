@@ -5,6 +5,7 @@
 #include "qvcontrols/dialogs/messagebox.h"
 #include "qvcontrols/kit/cursors.h"
 #include "qvcontrols/lists/findtextdlg.h"
+#include "qvcontrols/lists/listmodel.h"
 #include "qvcontrols/lists/qvlistctrlex.h"
 #include "qvcontrols/lists/selectsortcolumnsdlg.h"
 #include "qvcontrols/printing/printjob.h"
@@ -171,14 +172,14 @@ void CQvListCtrlEx::SortBySelColumns()
 
 void CQvListCtrlEx::OnCellCopy(int row, int column)
 {
-    QApplication::clipboard()->setText(ToQt(GetDisplayInfo(GetIndex(row), column).text));
+    QApplication::clipboard()->setText(ToQt(qv::ShownCell(*this, GetIndex(row), column).text));
 }
 
 void CQvListCtrlEx::OnCellCopySelectedRows(int column)
 {
     QStringList texts;
     for (const int dataRow : GetSelected())
-        texts += CellOfTable(ToQt(GetDisplayInfo(dataRow, column).text));
+        texts += CellOfTable(ToQt(qv::ShownCell(*this, dataRow, column).text));
     if (!texts.isEmpty())
         QApplication::clipboard()->setText(texts.join(u"\r\n"_s));
 }
@@ -197,7 +198,7 @@ void CQvListCtrlEx::OnSelectedRowsCopy()
     };
     addLine([&](int column) { return GetColumn(column).title; });
     for (const int dataRow : selected)
-        addLine([&](int column) { return ToQt(GetDisplayInfo(dataRow, column).text); });
+        addLine([&](int column) { return ToQt(qv::ShownCell(*this, dataRow, column).text); });
     QApplication::clipboard()->setText(table);
 }
 
@@ -222,7 +223,7 @@ void CQvListCtrlEx::FindNextMatch(const std::string& text, bool matchCase, bool 
 {
     const auto matches = [&](int row) {
         for (int column = 0; column < GetColumnCount(); ++column) {
-            const std::string cell = GetDisplayInfo(GetIndex(row), column).text;
+            const std::string cell = qv::ShownCell(*this, GetIndex(row), column).text;
             if ((matchCase ? cell.find(text) : qv::FindNoCase(cell, text)) != std::string::npos)
                 return true;
         }
@@ -270,7 +271,7 @@ qv::PrintedTable CQvListCtrlEx::GetPrintedTable(const QString& title, bool onlyS
     const std::vector<int> dataRows = onlySelected ? GetSelected() : rows_.DataRows();
     table.rowCount = int(dataRows.size());
     table.text = [=, this](int row, int column) {
-        return ToQt(GetDisplayInfo(dataRows[std::size_t(row)], column).text);
+        return ToQt(qv::ShownCell(*this, dataRows[std::size_t(row)], column).text);
     };
     return table;
 }

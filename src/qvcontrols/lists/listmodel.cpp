@@ -33,13 +33,6 @@ QString AsPlainTooltip(const QString& text)
     return Qt::mightBeRichText(text) ? u"<span>"_s + text.toHtmlEscaped() + u"</span>"_s : text;
 }
 
-ListCell ShownCell(CQvListCtrlEx& list, int dataRow, int column)
-{
-    ListCell cell = list.GetDisplayInfo(dataRow, column);
-    emit list.cellShown(dataRow, column, cell);
-    return cell;
-}
-
 // The colours of pictures suit the ground of the list and would drown in that of a selected row.
 QIcon OnOwnGround(const QIcon& icon, const QSize& size, const QWidget& list)
 {
@@ -53,6 +46,13 @@ QIcon OnOwnGround(const QIcon& icon, const QSize& size, const QWidget& list)
 }
 
 } // namespace
+
+ListCell ShownCell(CQvListCtrlEx& list, int dataRow, int column)
+{
+    ListCell cell = list.GetDisplayInfo(dataRow, column);
+    emit list.cellShown(dataRow, column, cell);
+    return cell;
+}
 
 ListModel::ListModel(CQvListCtrlEx& list) : QAbstractTableModel(&list), list_(list) {}
 

@@ -5,8 +5,12 @@
 #include <QStyledItemDelegate>
 
 class CQvListCtrlEx;
+struct ListCell;
 
 namespace qv {
+
+// What the list gives, with the changes of its window. It is copied and printed as it is seen.
+ListCell ShownCell(CQvListCtrlEx& list, int dataRow, int column);
 
 class ListModel : public QAbstractTableModel
 {

@@ -1,4 +1,5 @@
 #include "parcellist.h"
+#include "qvcontrols/printing/tableprinting.h"
 
 #include <QHeaderView>
 #include <QScrollBar>
@@ -194,4 +195,5 @@ TEST(ListWindow, MayChangeWhatACellShows)
     const auto shown = [&](int row) { return list.model()->index(row, 0).data().toString(); };
     EXPECT_EQ(shown(0), QStringLiteral("12/3"));
     EXPECT_EQ(shown(3), QStringLiteral("100 ?"));
+    EXPECT_EQ(list.GetPrintedTable({}, false).text(3, 0), QStringLiteral("100 ?"));
 }
