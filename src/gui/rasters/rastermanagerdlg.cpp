@@ -136,7 +136,7 @@ void CRasterManagerDlg::AddLine(int line, std::size_t raster)
 {
     const RASTERSTC& shown = qv::RastersOf(Database())[raster];
     auto* item = new QListWidgetItem(ToQt(shown.name));
-    item->setToolTip(item->text().toHtmlEscaped());
+    item->setToolTip(u"<span>%1</span>"_s.arg(item->text().toHtmlEscaped()));
     item->setCheckState(shown.shown ? Qt::Checked : Qt::Unchecked);
     item->setData(rasterRole, static_cast<int>(raster));
     item->setData(shownRole, shown.shown);

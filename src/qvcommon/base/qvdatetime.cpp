@@ -48,10 +48,14 @@ std::string DateText(std::string_view pattern, std::initializer_list<int> number
         text += pattern.substr(0, place);
         pattern.remove_prefix(place + 1);
         const std::size_t end = std::min(pattern.find_first_of("diu%"), pattern.size());
-        if (pattern.starts_with('%'))
+        if (pattern.starts_with('%')) {
             text += '%';
-        else if (number != numbers.end())
-            text += qv::FormatPadded(*number++, LeadingInt(pattern));
+        } else if (number != numbers.end()) {
+            std::string digits = qv::FormatPadded(*number++, LeadingInt(pattern));
+            if (!pattern.starts_with('0'))
+                std::ranges::fill(digits.begin(), std::ranges::find_if(digits, [](char c) { return c != '0'; }), ' ');
+            text += digits;
+        }
         pattern.remove_prefix(std::min(end + 1, pattern.size()));
     }
     return text.append(pattern);

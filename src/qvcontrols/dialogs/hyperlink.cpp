@@ -80,7 +80,7 @@ void CHyperLink::Show()
     const QColor colour = underMouse() ? GetHoverColour() : visited_ ? visitedColour_ : linkColour_;
     setText(u"<a href=\"#\" style=\"color:%1; text-decoration:%2\">%3</a>"_s.arg(
         qv::Readable(colour, palette()).name(), underline_ ? u"underline"_s : u"none"_s, shown));
-    setToolTip(address_.toHtmlEscaped());
+    setToolTip(u"<span>%1</span>"_s.arg(address_.toHtmlEscaped()));
 }
 
 void CHyperLink::Open()

@@ -51,8 +51,9 @@ TEST(QvDateTime, TodayInAFormOfTheCallersOwn)
     const auto today = [](std::string_view pattern) {
         return CQvDateTime::GetCurrentDate(CQvDateTime::FormatType::DayFirst, pattern);
     };
-    EXPECT_EQ(today("%hi/100%% of %02hi, %06hi; %i"),
-              day + "/100% of " + CQvDateTime::GetCurrentDate().substr(5, 2) + ", 00" + year + "; ");
+    EXPECT_EQ(today("%3hi/100%% of %02hi, %06hi; %i"), std::string(3 - day.size(), ' ') + day + "/100% of " +
+                                                           CQvDateTime::GetCurrentDate().substr(5, 2) + ", 00" + year +
+                                                           "; ");
     EXPECT_EQ(today(""), today("%02hi-%02hi-%04hi"));
 }
 
