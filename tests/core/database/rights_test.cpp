@@ -44,7 +44,7 @@ TEST_F(DatabaseTest, APointInUseStays)
     const OBJHANDLE stone = AddDownloaded(MapObject(Code("STONE"), {0, 0}), "S");
     const OBJHANDLE other = AddCorner(0, 10), third = AddCorner(9, 9);
     const OBJHANDLE fence = AddDownloaded(Shape("FENCE", {stone, other}), "F");
-    EXPECT_THAT(database.CheckRemoveObject(Get(stone)).GetMessage(), HasSubstr("punkcie: 1."));
+    EXPECT_THAT(database.CheckRemoveObject(Get(stone)).GetMessage(), HasSubstr("zdefiniowano 1 obiekt"));
     EXPECT_TRUE(database.EraseObject(stone).IsError());
     ASSERT_FALSE(database.RemoveObject(fence).IsError());
     EXPECT_FALSE(database.CheckRemoveObject(Get(stone)).IsError());
