@@ -54,12 +54,6 @@ protected:
     }
 };
 
-// Wants all of a drawing, whatever its faults.
-class ToughHost : public qv::SilentHost
-{
-    qv::Answer Ask(std::string_view, qv::Choices, qv::Answer) override { return qv::Answer::No; }
-};
-
 class DxfTest : public JobTest
 {
 protected:
@@ -83,8 +77,7 @@ protected:
         qv::DxfOutput out;
         out.Pairs(pairs);
         EXPECT_FALSE(qv::WriteWholeFile(path, out.GetText()).IsError());
-        ToughHost tough;
-        return qv::ImportDxf(database, path, tough);
+        return qv::ImportDxf(database, path, host);
     }
 
     template <typename Element>
@@ -319,7 +312,8 @@ TEST_F(DxfTest, WhatWasReadBeforeAStopStays)
     EXPECT_EQ(stopped.added, 1U);
     EXPECT_EQ(database.Drawing().Elements().size(), before + 1);
 
-    EXPECT_EQ(qv::ImportDxf(database, path, host).value.added, 2U) << "Enter stops at the first faulty element";
+    ImpatientHost strict(100); // says that reading is to stop at the first faulty element
+    EXPECT_EQ(qv::ImportDxf(database, path, strict).value.added, 2U);
 
     EXPECT_TRUE(Import("0 SECTION|2 TABLES|0 TABLE|2 LAYER").IsError());
     EXPECT_EQ(database.Drawing().Elements().size(), before + 3);

@@ -111,7 +111,7 @@ protected:
     {
         ++report_.faulty;
         const CQvError question(error.GetMessage() + CoreText(6057), error.GetExplanation());
-        return !isQuiet_ && host_.AskAbout(question, Choices::YesNo, Answer::Yes, isQuiet_) == Answer::Yes;
+        return !isQuiet_ && host_.AskAbout(question, Choices::YesNo, Answer::No, isQuiet_) == Answer::Yes;
     }
 
     CQvError ImportAreaEntity(const CQvDxfAreaEntity&) override
