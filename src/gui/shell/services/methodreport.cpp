@@ -23,11 +23,20 @@ CQvReport NewReport()
     return CQvReport("Raport z metod kartowania");
 }
 
+std::filesystem::path ReportOfToday(const CTesseraDoc& document)
+{
+    const std::filesystem::path& file = document.GetPath();
+    const QString day = QDate::currentDate().toString(u"dd.MM.yyyy"_s);
+    const std::filesystem::path& jobs = document.GetSettings().jobsFolder;
+    return (jobs.empty() ? file.parent_path() : jobs) /
+           qv::PathFromQt(u"Raport z metod kartowania - %1 %2.html"_s.arg(qv::PathToQt(file.stem()), day));
+}
+
 } // namespace
 
-CGMethodCommon::CGMethodCommon(const CTesseraDoc& document) : document_(document), report_(NewReport())
+CGMethodCommon::CGMethodCommon(const CTesseraDoc& document)
+    : document_(document), path_(ReportOfToday(document)), report_(NewReport())
 {
-    QObject::connect(&document, &CTesseraDoc::aboutToReplaceJob, &untilNextJob_, [this] { DisplayError(Save()); });
 }
 
 CGMethodCommon::~CGMethodCommon()
@@ -35,18 +44,9 @@ CGMethodCommon::~CGMethodCommon()
     DisplayError(Save());
 }
 
-std::filesystem::path CGMethodCommon::GetReportPath() const
-{
-    const std::filesystem::path& file = document_.GetPath();
-    const QString day = QDate::currentDate().toString(u"dd.MM.yyyy"_s);
-    const std::filesystem::path& jobs = document_.GetSettings().jobsFolder;
-    return (jobs.empty() ? file.parent_path() : jobs) /
-           qv::PathFromQt(u"Raport z metod kartowania - %1 %2.html"_s.arg(qv::PathToQt(file.stem()), day));
-}
-
 CQvReport& CGMethodCommon::StartReportEntry()
 {
-    if (isReported_ || Exists(GetReportPath())) {
+    if (isReported_ || Exists(path_)) {
         report_.PutText("");
         report_.PutText(std::string(88, '-'), {.style = CQvReport::Bold});
         report_.PutText("");
@@ -61,9 +61,8 @@ CQvError CGMethodCommon::Save()
 {
     if (!std::exchange(isReported_, false))
         return {};
-    const std::filesystem::path file = GetReportPath();
     // Other windows write there, too.
-    CQvError error = report_.GetResult(file, {.checksum = true, .extend = Exists(file)});
+    CQvError error = report_.GetResult(path_, {.checksum = true, .extend = Exists(path_)});
     report_ = NewReport();
     return error.SetErrFileAndLine();
 }

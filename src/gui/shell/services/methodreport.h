@@ -11,8 +11,6 @@
 #include "gui/shell/tesseradoc.h"
 #include "qvcommon/report/qvreport.h"
 
-#include <QObject>
-
 #include <filesystem>
 
 class CGMethodCommon
@@ -24,8 +22,8 @@ public:
     CGMethodCommon(const CGMethodCommon&) = delete;
     CGMethodCommon& operator=(const CGMethodCommon&) = delete;
 
-    // Where the entries go now. The job may get another name while the window is open.
-    std::filesystem::path GetReportPath() const;
+    // Stays the same while the window is open, whatever name the job gets meanwhile.
+    const std::filesystem::path& GetReportPath() const { return path_; }
 
     // Puts the heading of the day, or a line below the entry before, and gives the report to write on.
     CQvReport& StartReportEntry();
@@ -36,7 +34,7 @@ public:
 
 private:
     const CTesseraDoc& document_;
-    QObject untilNextJob_; // whose report the entries must not reach
+    const std::filesystem::path path_;
     bool isReported_ = false;
     CQvReport report_;
 };

@@ -182,14 +182,10 @@ TEST(MethodReport, HoldsWhatWindowsSideBySideComputedForTheJob)
     fieldBook.StartReportEntry().PutText("from the field book");
     offsets.StartReportEntry().PutText("by offsets");
     EXPECT_FALSE(offsets.Save().IsError());
-    const std::filesystem::path former = fieldBook.GetReportPath();
-    ASSERT_FALSE(document.OpenJob(own.job).IsError());
-    EXPECT_THAT(content(former), AllOf(HasSubstr("from the field book"), HasSubstr("by offsets")));
-
-    fieldBook.StartReportEntry().PutText("of the next job");
+    ASSERT_FALSE(document.OpenJob(own.job).IsError()); // windows go a moment later
     EXPECT_FALSE(fieldBook.Save().IsError());
-    EXPECT_THAT(content(fieldBook.GetReportPath()),
-                AllOf(HasSubstr("of the next job"), Not(HasSubstr("from the field book"))));
+    EXPECT_THAT(content(offsets.GetReportPath()), AllOf(HasSubstr("from the field book"), HasSubstr("by offsets")));
+    EXPECT_NE(CGMethodCommon(document).GetReportPath(), fieldBook.GetReportPath());
 }
 
 TEST(MethodReport, OfAJobWithoutANameStaysWhereItWasBegun)
@@ -201,17 +197,13 @@ TEST(MethodReport, OfAJobWithoutANameStaysWhereItWasBegun)
     DocumentSettings changed = document.GetSettings();
     changed.jobsFolder = qv::PathFromQt(folder.path());
     document.SetSettings(changed);
-    const auto measure = [&](const char* text) {
-        CGMethodCommon window(document);
-        window.StartReportEntry().PutText(text);
-        return window.GetReportPath();
-    };
-    const std::filesystem::path nameless = measure("before lunch");
+    CGMethodCommon window(document);
+    const std::filesystem::path nameless = window.GetReportPath();
     EXPECT_TRUE(nameless.filename().string().starts_with("Raport z metod kartowania -  "));
     script.savePath = changed.jobsFolder / "Nowa.pqf";
     ASSERT_FALSE(document.SaveJob().IsError());
-    EXPECT_NE(measure("after lunch"), nameless);
-    std::string text;
-    ASSERT_FALSE(qv::ReadTextFile(nameless, text).IsError());
-    EXPECT_THAT(text, AllOf(HasSubstr("before lunch"), Not(HasSubstr("after lunch"))));
+    EXPECT_NE(CGMethodCommon(document).GetReportPath(), nameless);
+    window.StartReportEntry().PutText("measured");
+    EXPECT_FALSE(window.Save().IsError());
+    EXPECT_TRUE(std::filesystem::exists(nameless));
 }
