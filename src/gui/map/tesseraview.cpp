@@ -43,6 +43,7 @@ CTesseraView::CTesseraView(QWidget* parent) : QWidget(parent)
         emit pictureSharp();
     });
     connect(&commands_, &qv::ViewCommandStack::changed, this, &CTesseraView::ModesChanged);
+    connect(&commands_, &qv::ViewCommandStack::interrupted, this, &CTesseraView::TakeKeyboard);
     UpdateStyle();
 }
 

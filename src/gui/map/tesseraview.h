@@ -94,6 +94,8 @@ public:
     // Until the user presses Enter, Escape or the button, or begins something else. The pick that runs goes on
     // afterwards when it is kept.
     void WaitForClick(const QString& prompt, QObject* owner, std::function<void()> then, bool keepsPick = false);
+    // Escape is meant for what the map asks, and would close another window.
+    void TakeKeyboard();
 
     // --- Marks over the map, by the number that adding them gave
     int AddMark(std::vector<qv::DisplayItem> items);

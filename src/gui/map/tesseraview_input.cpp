@@ -7,6 +7,7 @@
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
+#include <QTimer>
 #include <QWheelEvent>
 
 #include <algorithm>
@@ -65,6 +66,18 @@ void CTesseraView::WaitForClick(const QString& prompt, QObject* owner, std::func
     if (!keepsPick)
         commands_.End(ViewModes::All);
     ModesChanged();
+}
+
+void CTesseraView::TakeKeyboard()
+{
+    window()->activateWindow();
+    // When a window comes or goes, the desktop gives the keyboard to one of its own choice, a moment later.
+    constexpr int moment = 100; // milliseconds
+    QTimer::singleShot(moment, this, [this] {
+        const qv::VIEW_COMMAND* top = commands_.Top();
+        if (top ? top->mode != ViewMode::TypedPoint : waitEnded_ != nullptr)
+            window()->activateWindow();
+    });
 }
 
 // The user may pan and zoom before the click that ends the wait.

@@ -38,10 +38,12 @@ void ViewCommandStack::Push(VIEW_COMMAND command)
     }
     if (const QObject* owner = command.owner.object)
         connect(owner, &QObject::destroyed, this, &ViewCommandStack::DropOrphans, Qt::UniqueConnection);
-    picksBegun_ += Includes(ViewModes::Picks, command.mode);
+    const bool isPick = Includes(ViewModes::Picks, command.mode);
+    picksBegun_ += isPick;
     commands_.push_back(std::move(command));
     emit changed();
-    Finish(replaced);
+    if (Finish(replaced) > 0 && isPick)
+        emit interrupted();
 }
 
 int ViewCommandStack::End(ViewModes modes)

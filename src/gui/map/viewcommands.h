@@ -131,6 +131,8 @@ public:
 
 signals:
     void changed();
+    // A pick has begun in place of another, whose owner has heard of the end.
+    void interrupted();
 
 private:
     template <typename Ends>

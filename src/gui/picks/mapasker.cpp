@@ -308,8 +308,8 @@ qv::Suspended::Suspended(QWidget& dialog)
                     Hide(*companion); // does not go with its parent on every desktop
             Hide(*window);
         }
-    if (window)
-        window->activateWindow(); // else Escape would close another dialog that stands open
+    if (auto* view = window ? window->findChild<CTesseraView*>() : nullptr)
+        view->TakeKeyboard();
 }
 
 void qv::Suspended::Hide(QWidget& window)

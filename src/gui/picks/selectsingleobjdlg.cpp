@@ -1,5 +1,6 @@
 #include "gui/picks/selectsingleobjdlg.h"
 
+#include "gui/picks/mapasker.h"
 #include "gui/shell/services/objectlist.h"
 #include "gui/shell/services/recordmoredlg.h"
 
@@ -96,14 +97,15 @@ void CGSelectSingleObjDlg::ShowOnMap()
     const MapObject* object = Selected();
     if (!object || !view_)
         return;
-    hide();
+    // Also what it was opened from: a window in which a number was typed, say.
+    auto hidden = std::make_shared<qv::Suspended>(*this);
     shown_.emplace(*view_, document_.Database(), std::span(&object->handle, 1), document_.GetSettings().markColour);
     shown_->BringIntoView();
     view_->WaitForClick(
         {}, this,
-        [this] {
+        [this, hidden = std::move(hidden)]() mutable {
             shown_.reset();
-            show();
+            hidden.reset();
         },
         true);
 }

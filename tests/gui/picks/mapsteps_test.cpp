@@ -1,12 +1,15 @@
 // Windows ask one thing after another on the map; every question ends once, whichever way.
 #include "../shell/shellfixture.h"
 #include "gui/picks/mapdialog.h"
+#include "gui/picks/objectchooser.h"
 #include "gui/picks/singlewindow.h"
 #include "gui/program/tesseraapp.h"
 #include "gui/shell/services/objectlist.h"
 #include "qvcontrols/dialogs/modeless.h"
 
+#include <QPushButton>
 #include <QTest>
+#include <QVBoxLayout>
 
 using namespace Qt::StringLiterals;
 using testing::ElementsAre;
@@ -175,6 +178,21 @@ TEST_F(Steps, LeaveOtherWindowsInSight)
     EXPECT_FALSE(other->isVisible());
     QTest::keyClick(&program.View(), Qt::Key_Escape);
     EXPECT_TRUE(other->isVisible());
+}
+
+TEST_F(Steps, ACandidateIsShownWithoutTheWindowThatAsksForIt)
+{
+    new QVBoxLayout(dialog);
+    qv::ObjectChooser chooser;
+    const OBJHANDLE first{ObjectKind::Point, 0}, second{ObjectKind::Point, 1};
+    chooser.Open(program, *dialog, {first, second}, {}, [](OBJHANDLE) {});
+    chooser.Window()->ProposeFirst();
+    chooser.Window()->findChild<QPushButton*>(u"show"_s)->click();
+    EXPECT_FALSE(dialog->isVisible());
+    EXPECT_FALSE(chooser.Window()->isVisible());
+    QTest::keyClick(&program.View(), Qt::Key_Return);
+    EXPECT_TRUE(dialog->isVisible());
+    EXPECT_TRUE(chooser.Window()->isVisible());
 }
 
 TEST_F(Steps, MayEndWhileTheObjectIsSearched)
