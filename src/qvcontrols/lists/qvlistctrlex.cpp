@@ -347,8 +347,8 @@ void CQvListCtrlEx::mouseDoubleClickEvent(QMouseEvent* event)
 
 void CQvListCtrlEx::keyPressEvent(QKeyEvent* event)
 {
-    if (editor_ && !editor_->IsLeft())
-        return; // its field had no use for the key
+    if (editor_ && !editor_->IsLeft()) // its field had no use for the key; the window has one for help
+        return event->setAccepted(event->key() != Qt::Key_F1);
     if (event->matches(QKeySequence::SelectAll))
         SelectAllItems();
     else if (event->matches(QKeySequence::Copy))

@@ -104,6 +104,26 @@ TEST_F(Editing, EnterAcceptsAndEscTakesBack)
     EXPECT_TRUE(window.isVisible());
 }
 
+TEST_F(Editing, OnlyTheKeyForHelpGoesOnToTheWindow)
+{
+    struct : QObject
+    {
+        bool eventFilter(QObject*, QEvent* event) override
+        {
+            if (event->type() == QEvent::KeyPress)
+                keys.push_back(static_cast<QKeyEvent*>(event)->key());
+            return false;
+        }
+        std::vector<int> keys;
+    } seen;
+    window.installEventFilter(&seen);
+    list.OnCellEdit(1, 2, false);
+    for (const Qt::Key key : {Qt::Key_F1, Qt::Key_F2, Qt::Key_PageDown})
+        QTest::keyClick(Field(), key);
+    EXPECT_THAT(seen.keys, ElementsAre(Qt::Key_F1));
+    EXPECT_EQ(list.GetFocusedRow(), 1);
+}
+
 TEST_F(Editing, TabGoesFromCellToCell)
 {
     list.OnCellEdit(0, 2, false);
