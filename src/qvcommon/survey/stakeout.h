@@ -20,8 +20,7 @@ struct CQvOppositePoint
     Kind kind = Kind::New;
     int object = -1; // the caller's own
     CQvPoint3 point;
-    // Polar method: distance from the station. Offsets: reading of the tape; given
-    // for start and end.
+    // Polar method: distance from the station. Offsets: reading of the tape; given for start and end.
     double distance = qv::NotSet;
     // Polar method: reading of the circle in grads, given for references. Offsets: offset, positive to the right.
     double across = qv::NotSet;
