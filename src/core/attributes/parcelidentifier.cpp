@@ -43,10 +43,10 @@ const FIELDDEFSTC* FindParcelIdentifierField(const CODESTC& code)
 
 const FIELDDEFSTC* FindParcelIdentifierField(const MapObject& parcel)
 {
-    if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code))
-        return marked;
     // A building may name the parcel on which it stands.
     const bool isParcel = FindField(*parcel.code, IsParcelNumber) != nullptr;
+    if (const FIELDDEFSTC* marked = FindParcelIdentifierField(*parcel.code); marked && isParcel)
+        return marked;
     const std::string ofNumber = isParcel ? std::string() : MakeParcelIdentifier(parcel);
     const auto isIdentifier = [&](std::string_view value) {
         return isParcel ? CheckParcelIdentifier(value, parcelKind) : !value.empty() && value == ofNumber;

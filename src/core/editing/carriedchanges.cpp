@@ -8,6 +8,7 @@
 #include "qvcommon/text/polish.h"
 
 #include <algorithm>
+#include <array>
 #include <functional>
 #include <iterator>
 #include <map>
@@ -217,12 +218,15 @@ std::string qv::CarriedChanges::Describe() const
 qv::CarriedChanges qv::FindChanges(const CGDatabase& database, const MapObject& before, const MapObject& after)
 {
     CarriedChanges changes;
-    const std::string identifier = MakeParcelIdentifier(after);
+    const auto isIdentifier = [ofParcel = std::array{FindParcelIdentifierField(before),
+                                                     FindParcelIdentifierField(after)}](const FIELDDEFSTC& field) {
+        return std::ranges::any_of(ofParcel, [&](const FIELDDEFSTC* one) { return one && one->name == field.name; });
+    };
     std::map<std::string_view, GroupFields> groups;
     for (const FIELDDEFSTC& field : after.code->table->fields) {
-        // Every object has a place of its own, and every parcel an identifier that follows from its values.
+        // Every object has a place of its own, and every parcel an identifier.
         if (field.flags.HasAny(FieldFlag::NotOffered | FieldFlag::NotEditable) || IsCoordinateField(field.name) ||
-            (!identifier.empty() && after.ValueOf(field.name) == identifier))
+            isIdentifier(field))
             continue;
         if (!field.group.empty()) {
             groups[field.group].push_back(&field);

@@ -135,6 +135,19 @@ TEST_F(DemoJobTest, AParcelThatCopiesAnotherOneKeepsItsOwnIdentifier)
     EXPECT_EQ(copy.ValueOf("IDD"), "029902_2.0001.901");
 }
 
+TEST_F(DemoJobTest, AnIdentifierTypedForOneParcelGoesToNoOther)
+{
+    ASSERT_TRUE(job.complete);
+    const CGDatabase& database = *job.database;
+    const CODESTC& parcels = *job.codeRegister->GetCodeByName("GESDZI");
+    const MapObject before = *database.GetLiveObject(database.GetObjectsOfCode(parcels).front());
+    for (const char* typed : {"029902_2.0001.999", ""}) {
+        MapObject after = before;
+        SetAttrValue(database, after, "IDD", typed);
+        EXPECT_TRUE(qv::FindChanges(database, before, after).IsEmpty()) << typed;
+    }
+}
+
 TEST_F(DemoJobTest, ValuesGivenToManyObjectsLeaveEachOneSound)
 {
     ASSERT_TRUE(job.complete);
