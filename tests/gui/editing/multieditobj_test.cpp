@@ -485,19 +485,22 @@ TEST_F(MultiEditObjChange, OneRecordServesTheList)
     EXPECT_FALSE(Record());
 }
 
-TEST_F(MultiEditObjChange, AsksWhereTheOtherStreetHasTheHouseNumberAlready)
+TEST_F(MultiEditObjChange, AsksWhereAnotherObjectHasTheNumberAlready)
 {
-    auto add = [&, north = 5701000.0](std::string_view number, std::string_view street) mutable {
+    auto add = [&, north = 5701000.0](std::string_view number) mutable {
         MapObject address(*program.Document().Register().GetCodeByName("GEPADR"), {++north, 6498000});
         SetAttrValue(database(), address, "_number", number);
         SetAttrValue(database(), address, "MJS.n", "Lipowa Dolina");
-        SetAttrValue(database(), address, "ULI.n", street);
+        SetAttrValue(database(), address, "ULI.n", "Klonowa");
         return database().AddObject(address);
     };
-    objects = {add("501", "Klonowa"), add("503", "Klonowa"), add("505", "Klonowa")};
-    add("503", "Lipowa");
-    add("505", "Klonowa");
-    const auto streetOf = [&](std::size_t i) { return database().GetLiveObject(objects[i])->ValueOf("ULI.n"); };
+    objects = {add("501"), add("503"), add("505")};
+    const auto valuesOf = [&](const char* field) {
+        std::vector<std::string_view> values;
+        for (const OBJHANDLE object : objects)
+            values.push_back(database().GetLiveObject(object)->ValueOf(field));
+        return values;
+    };
     boxes.whenAsked = [](const std::string& text) { return text.starts_with("Czy") ? QvButton::Yes : QvButton::Ok; };
     CGQuestion::Answer answer{};
     QTimer answering;
@@ -510,21 +513,22 @@ TEST_F(MultiEditObjChange, AsksWhereTheOtherStreetHasTheHouseNumberAlready)
     });
     answering.start(1);
     Open();
-    const auto change = [&](const char* street, CGQuestion::Answer reply) {
+    const auto change = [&](const char* field, const char* value, CGQuestion::Answer reply) {
         answer = reply;
         rows->SelectAllItems();
         Run(u"edit-object"_s);
-        Type("ULI.n", street);
+        Type(field, value);
         Record()->accept();
         QTest::qWait(50);
-        return std::array{streetOf(0), streetOf(1), streetOf(2)};
+        return valuesOf(field);
     };
-    EXPECT_THAT(change("Lipowa", CGQuestion::Answer::Reject), ElementsAre("Lipowa", "Klonowa", "Lipowa"));
-    EXPECT_FALSE(Record());
-    EXPECT_THAT(change("Klonowa", CGQuestion::Answer::Abort), ElementsAre("Klonowa", "Klonowa", "Lipowa"));
-    ASSERT_TRUE(Record()); // he goes on with what is left
-    EXPECT_EQ(Record()->Edit().Object().handle, objects[2]);
+    EXPECT_THAT(change("_number", "507", CGQuestion::Answer::Reject), ElementsAre("507", "503", "505"));
     EXPECT_EQ(asked, 2);
+    EXPECT_FALSE(Record());
+    EXPECT_THAT(change("_number", "509", CGQuestion::Answer::Abort), ElementsAre("509", "503", "505"));
+    EXPECT_EQ(asked, 3);
+    ASSERT_TRUE(Record()); // he goes on with what is left
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[1]);
 }
 
 TEST(MultiEditObjKeys, TheJobIsSavedFromTheListToo)

@@ -1,5 +1,4 @@
 // What the commands of the list do to the selected objects.
-#include "core/attributes/dictionaries.h"
 #include "core/checks/objectanalysis.h"
 #include "core/database/objectset.h"
 #include "core/editing/carriedchanges.h"
@@ -17,8 +16,6 @@
 
 #include <QTimer>
 
-#include <algorithm>
-
 using namespace Qt::StringLiterals;
 
 namespace {
@@ -30,13 +27,6 @@ Objects Without(Objects objects, const Objects& others)
     const qv::ObjectSet known(others);
     std::erase_if(objects, [&](OBJHANDLE object) { return known.Contains(object); });
     return objects;
-}
-
-// Another street may have a house of the same number.
-bool MayDoubleNumbers(const qv::CarriedChanges& changes)
-{
-    return changes.HasNumber() ||
-           std::ranges::any_of(changes.values, [](const auto& value) { return IsAddressField(*value.field); });
 }
 
 CGDescError::Findings Analyse(const CGDatabase& database, OBJHANDLE object)
@@ -101,8 +91,8 @@ void CGMultiEditObj::CarryOver(const MapObject& before)
                       .parent = this}) != QvButton::Yes)
         return;
     qv::NumberQuestion question(database, this);
-    const auto accepts = [&, mayDouble = MayDoubleNumbers(changes)](const MapObject& changed) {
-        return mayDouble ? question.Ask(changed) : CQvError();
+    const auto accepts = [&, hasNumber = changes.HasNumber()](const MapObject& changed) {
+        return hasNumber ? question.Ask(changed) : CQvError();
     };
     qv::ReasonCounts refusals;
     const Objects changed = qv::ChangeWithProgress(
