@@ -3,7 +3,6 @@
 #include "gui/map/tesseraview.h"
 #include "qvcommon/geometry/vectors.h"
 
-#include <QApplication>
 #include <QContextMenuEvent>
 #include <QKeyEvent>
 #include <QMouseEvent>
@@ -31,17 +30,6 @@ CQvRect WindowBetween(const CQvPoint2& a, const CQvPoint2& b, double pixel)
     window.maxX = std::max(window.maxX, window.minX + pixel);
     window.maxY = std::max(window.maxY, window.minY + pixel);
     return window;
-}
-
-// Who clicks where nothing is to be found would else believe that the program hangs.
-void TellWhetherFound(qv::ViewCommandStack& commands, bool isFound)
-{
-    const QString missed = u"Puste wskazanie! "_s;
-    const qv::VIEW_COMMAND& top = *commands.Top();
-    if (!isFound)
-        QApplication::beep();
-    if (top.prompt.startsWith(missed) == isFound)
-        commands.SetPrompt(top.owner.object, isFound ? top.prompt.sliced(missed.size()) : missed + top.prompt);
 }
 
 } // namespace
@@ -153,9 +141,7 @@ void CTesseraView::Click(ViewMode mode, const CQvPoint2& place)
             commands_.Click(click);
             break;
         }
-        const auto exact = snapping_ ? snapping_(mode, click) : place;
-        TellWhetherFound(commands_, exact.has_value());
-        if (exact)
+        if (const auto exact = snapping_ ? snapping_(mode, click) : place)
             commands_.Click({*exact});
         break;
     }
