@@ -118,7 +118,7 @@ int qv::CentreExchange::OtherCommands() const
     return place_.Running().Running() - (viewer_ ? 1 : 0);
 }
 
-// --- While the surveyor waits
+// --- While an export waits
 
 void qv::CentreExchange::BeginWait()
 {

@@ -1073,21 +1073,26 @@ TEST_F(UpdateImport, ProposesTheNewerVersionOfWhatThisFileNeverHandedIn)
     EXPECT_EQ(Find("PL.O")->position.x, 5700900);
 }
 
-// Of what he has handed in once he has changed something else since then, or nothing: the package was not delivered.
+// Of what he has handed in once he has changed something else since then, before the answer (S, N) or after it (T, M),
+// or nothing (U): the package was not delivered.
 TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
 {
-    AddFromCentre(database, "S", "1", 5700700, "GUPKST");
-    AddFromCentre(database, "U", "1", 5700750, "GUPKST");
-    MapObject drawn(*codes->GetCodeByName("GUPKST"), {5700900, 6500000});
-    Set(drawn, "_identifier", "PL.N");
-    drawn.flags |= ObjectFlag::Entered;
-    ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    const std::array all = {"PL.S", "PL.T", "PL.U", "PL.N", "PL.M"};
+    const auto placeOf = [](const char* identifier) { return 5700700.0 + identifier[3]; };
+    for (const char* identifier : {"PL.S", "PL.T", "PL.U"})
+        AddFromCentre(database, identifier + 3, "1", placeOf(identifier), "GUPKST");
+    for (const char* identifier : {"PL.N", "PL.M"}) {
+        MapObject drawn(*codes->GetCodeByName("GUPKST"), {placeOf(identifier), 6500000});
+        Set(drawn, "_identifier", identifier);
+        drawn.flags |= ObjectFlag::Entered;
+        ASSERT_TRUE(database.AddObject(std::move(drawn)));
+    }
     const auto change = [&](const char* identifier, const char* field, const char* value) {
         MapObject changed = *Find(identifier);
         Set(changed, field, value);
         ASSERT_FALSE(qv::StoreChanged(database, std::move(changed)).IsError());
     };
-    for (const char* identifier : {"PL.S", "PL.N", "PL.U"}) {
+    for (const char* identifier : all) {
         change(identifier, "_number", "1");
         MarkAfter(database, Find(identifier)->handle, qv::StageEvent::HandedIn);
     }
@@ -1100,21 +1105,21 @@ TEST_F(UpdateImport, ProposesTheCentresCorrectionOfWhatDidNotChangeSince)
         EXPECT_EQ(Open(folder / file).database->CollectChangedSince(), since) << file;
     }
     database.AcceptExported();
-    AddFromCentre(centre, "S", "2", 5700700, "GUPKST");
-    AddFromCentre(centre, "U", "2", 5700750, "GUPKST");
-    AddFromCentre(centre, "N", "2", 5700900, "GUPKST");
-    for (const char* identifier : {"PL.S", "PL.N", "PL.U"}) {
+    change("PL.T", "RZG", "181.9");
+    change("PL.M", "RZG", "181.9");
+    for (const char* identifier : all) {
+        AddFromCentre(centre, identifier + 3, "2", placeOf(identifier), "GUPKST");
         MapObject corrected = *centre.FindByIdentifier(identifier);
         Set(corrected, "_number", "3");
         ASSERT_FALSE(centre.CommitObjectChange(std::move(corrected)).IsError());
     }
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
-    EXPECT_EQ(user.merges, 3);
-    for (const char* identifier : {"PL.S", "PL.N", "PL.U"})
+    EXPECT_EQ(user.merges, 5);
+    for (const char* identifier : all) {
         EXPECT_EQ(Find(identifier)->ValueOf("_number"), "3") << identifier;
-    for (const char* identifier : {"PL.S", "PL.N"})
-        EXPECT_EQ(Find(identifier)->ValueOf("RZG"), "181.9") << identifier;
+        EXPECT_EQ(Find(identifier)->ValueOf("RZG"), identifier[3] == 'U' ? "" : "181.9") << identifier;
+    }
 }
 
 // The centre may send what it accepted before the program has heard of the acceptance.
