@@ -111,13 +111,16 @@ CQvError CentreJob::Accept(InMap when)
     const State before = GetState();
     if (before.state != InVerification)
         return Failure("No package is being verified.");
+    const std::filesystem::path package = PlaceForLater();
     std::error_code error;
-    std::filesystem::rename(folder_ / filed, PlaceForLater(), error);
+    std::filesystem::rename(folder_ / filed, package, error);
     if (error)
         return Failure(error.message());
     if (when == InMap::Now)
-        if (CQvError failure = Enter(); failure.IsError())
+        if (CQvError failure = Enter(); failure.IsError()) {
+            std::filesystem::rename(package, folder_ / filed, error); // a damaged one can be rejected
             return failure;
+        }
     return SetState({before.stage, VerificationPassed});
 }
 
