@@ -257,6 +257,7 @@ void CAzimuthDistanceAngleDlg::TakeCoordinate(CListPoint& row, double CQvPoint2:
     if (typed == Text(row.point.*coordinate, Decimals()))
         return;
     row.code.clear();
+    row.isCodeTyped = false;
     row.object = {};
     row.point.*coordinate = qv::ParseReal(typed).value_or(qv::NotSet);
 }
