@@ -18,7 +18,19 @@ void CQvComboBox::showPopup()
     if (count() > maxVisibleItems())
         width += view()->verticalScrollBar()->sizeHint().width();
     view()->setMinimumWidth(width);
+    view()->installEventFilter(this);
     QComboBox::showPopup();
+}
+
+// The open list gets the keys itself.
+bool CQvComboBox::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() == QEvent::KeyPress && receiver == view())
+        if (const int typed = FindTyped(static_cast<const QKeyEvent&>(*event).text()); typed >= 0) {
+            view()->setCurrentIndex(model()->index(typed, modelColumn(), rootModelIndex()));
+            return true;
+        }
+    return QComboBox::eventFilter(receiver, event);
 }
 
 void CQvComboBox::keyPressEvent(QKeyEvent* event)
@@ -29,22 +41,22 @@ void CQvComboBox::keyPressEvent(QKeyEvent* event)
         event->ignore();
     else
         QComboBox::keyPressEvent(event);
-    TakeWholeEntry(event->text());
+    if (const int typed = FindTyped(event->text()); typed >= 0 && typed != currentIndex()) {
+        setCurrentIndex(typed);
+        emit activated(typed);
+    }
 }
 
 // Qt searches on from the chosen entry: from "1:500" that would lead to "1:5000" as soon as the next digit comes.
-void CQvComboBox::TakeWholeEntry(const QString& letter)
+int CQvComboBox::FindTyped(const QString& letter)
 {
     if (isEditable() || letter.isEmpty())
-        return;
+        return -1;
     if (!sinceTyped_.isValid() || sinceTyped_.hasExpired(QApplication::keyboardInputInterval()))
         typed_.clear();
     sinceTyped_.start();
     typed_ += letter;
-    if (const int whole = findText(typed_, Qt::MatchFixedString); whole >= 0 && whole != currentIndex()) {
-        setCurrentIndex(whole);
-        emit activated(whole);
-    }
+    return findText(typed_, Qt::MatchFixedString);
 }
 
 CQvCheckComboBox::CQvCheckComboBox(QWidget* parent) : CQvComboBox(parent)

@@ -12,6 +12,7 @@ class CQvComboBox : public QComboBox
 public:
     using QComboBox::QComboBox;
     void showPopup() override;
+    bool eventFilter(QObject* receiver, QEvent* event) override;
 
 protected:
     void keyPressEvent(QKeyEvent* event) override;
@@ -19,7 +20,8 @@ protected:
     virtual void OnDropdown() {}
 
 private:
-    void TakeWholeEntry(const QString& letter);
+    // None: -1.
+    int FindTyped(const QString& letter);
 
     QString typed_; // one key after another
     QElapsedTimer sinceTyped_;

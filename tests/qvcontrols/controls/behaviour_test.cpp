@@ -41,6 +41,13 @@ TEST(CQvComboBox, TakesTheEntryThatWasTypedWhole)
     EXPECT_EQ(combo.currentText(), u"1:500"_s);
     QTest::keyClicks(&combo, u"0"_s);
     EXPECT_EQ(combo.currentText(), u"1:5000"_s);
+
+    combo.setCurrentIndex(0);
+    QTest::qWait(QApplication::keyboardInputInterval() + 1);
+    combo.showPopup();
+    QTest::keyClicks(combo.view(), u"1:500"_s);
+    QTest::keyClick(combo.view(), Qt::Key_Return);
+    EXPECT_EQ(combo.currentText(), u"1:500"_s) << "in the open list, too";
 }
 
 TEST(CQvComboBox, LeavesTheKeyThatTurnsPages)
