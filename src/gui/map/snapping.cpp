@@ -9,7 +9,6 @@
 #include "qvcommon/geometry/lines.h"
 #include "qvcommon/geometry/vectors.h"
 
-#include <algorithm>
 #include <cmath>
 
 namespace qv {

@@ -20,8 +20,6 @@
 #include <QPushButton>
 #include <QRadioButton>
 
-#include <cmath>
-
 using namespace Qt::StringLiterals;
 
 namespace {
