@@ -446,6 +446,23 @@ TEST_F(MultiEditObjChange, LeavesTypedWorkWithItsObjectUntilTheNextOneIsWanted)
     EXPECT_EQ(boxes.texts.size(), 2U);
 }
 
+TEST_F(MultiEditObjChange, KeepsDrawnCornersWhileItsObjectComesFirst)
+{
+    Open();
+    rows->SelectObjects({objects[0]});
+    Run(u"edit-object"_s);
+    Record()->Edit().Change(qv::EditedPart::Vertices, [](MapObject& object) {
+        std::vector<VERTSTC>& corners = object.EditParts().visible;
+        corners.erase(corners.begin() + 1);
+    });
+    rows->SelectObjects({objects[0], objects[1]});
+    Run(u"edit-object"_s);
+    EXPECT_TRUE(Record()->Edit().IsModified());
+    rows->SelectObjects({objects[1]});
+    EXPECT_EQ(Record()->Edit().Object().handle, objects[1]);
+    EXPECT_TRUE(boxes.texts.empty());
+}
+
 TEST_F(MultiEditObjChange, LeavesProtectedObjectsAndCountsThem)
 {
     for (const std::size_t own : {0, 2, 3})

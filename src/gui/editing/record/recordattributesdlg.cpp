@@ -150,10 +150,11 @@ void CRecordAttributesDlg::Refresh(qv::EditedParts parts)
     fields_->ShowValues();
 }
 
-// Of the shape that will be stored: only there are holes told from outlines. What he drew stays as it is.
+// Of the shape that will be stored: only there are holes told from outlines. What he drew stays as it is, and no part
+// of the object is edited by it.
 void CRecordAttributesDlg::ShowMeasures()
 {
-    ChangeObject(qv::EditedPart::Values, [this](MapObject& object) {
+    ChangeObject({}, [this](MapObject& object) {
         const qv::StoredVertices visible = object.Parts().visible, primary = object.Parts().primary;
         object = qv::Normalized(Database(), std::move(object));
         RefreshMeasures(Database(), object);

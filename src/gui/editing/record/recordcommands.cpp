@@ -18,6 +18,13 @@ void EnterNewObjects(qv::Workplace& place, RunningToken running)
     OpenRecord(place, std::move(request), std::move(running));
 }
 
+// Corners that were drawn do not keep the record from going on to another object, but reading the same one again would
+// take them away.
+bool HoldsWork(CRecordDlg& record, OBJHANDLE next)
+{
+    return record.IsTyped() || (record.Edit().Object().handle == next && record.Edit().IsModified());
+}
+
 } // namespace
 
 void qv::OpenRecord(Workplace& place, RecordRequest request, RunningToken running)
@@ -64,7 +71,7 @@ void qv::RecordBeside::Edit(Workplace& place, const std::vector<OBJHANDLE>& sele
         return record->Begin();
     }
     const bool isSelected = std::ranges::find(selected, record->Edit().Object().handle) != selected.end();
-    if (!isSelected || !record->IsTyped()) {
+    if (!isSelected || !HoldsWork(*record, selected.front())) {
         if (!record->MayDropWork())
             return;
         record->LookAt(selected.front());
@@ -80,7 +87,7 @@ void qv::RecordBeside::Follow(const std::vector<OBJHANDLE>& selected)
         return;
     if (!edits_ && selected.size() > 1)
         Close();
-    else if (!record->IsTyped())
+    else if (!HoldsWork(*record, selected.front()))
         record->LookAt(selected.front());
 }
 

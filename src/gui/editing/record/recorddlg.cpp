@@ -173,7 +173,7 @@ void CRecordDlg::ObjectChanged(qv::EditedParts parts)
     } else if (!isPreparing_ && parts.Has(qv::EditedPart::Vertices)) {
         if (isVisible())
             ShowOutline();
-    } else if (!isPreparing_) {
+    } else if (!isPreparing_ && !parts.IsEmpty()) {
         // What was picked on the map is picked again, what was typed is asked about before it goes.
         if (!sinceFirstChange_.isValid())
             sinceFirstChange_.start();
