@@ -18,7 +18,8 @@ CodeRights CGDatabase::GetObjectRights(const MapObject& object) const
                                   : own & (CodeRight::Insert | CodeRight::Edit | CodeRight::Remove);
     // What the centre has, or is about to accept, can be removed, but never erased: it would come back with the next
     // update.
-    const bool isHandedIn = object.flags.HasAny(qv::AnyExportedChange) && !IsRejected(GetJob());
+    const bool isStageOut = !IsRejected(GetJob()) || !GetJob().lastSubmission.IsNull(); // a corrected one, too
+    const bool isHandedIn = object.flags.HasAny(qv::AnyExportedChange) && isStageOut;
     return content_->IsOfThisJob(object) && !isHandedIn ? rights | CodeRight::Erase : rights;
 }
 

@@ -335,9 +335,12 @@ TEST_F(CentrePackage, KeepsNewObjectsFromBeingErasedUntilItIsRejected)
     database.SetObjectFlags(made, ObjectFlag::Changed, ObjectFlag::ChangedExported);
     EXPECT_FALSE(canErase());
     JobData job = database.GetJob();
+    std::tie(job.serviceAddress, job.materialCode) = std::pair("https://odgik.example/", 7);
     std::tie(job.stage, job.state) = std::pair(1, int(JobState::VerificationFailed));
     database.SetJob(job);
     EXPECT_TRUE(canErase());
+    ASSERT_FALSE(WriteCentrePackage(database, {made}, {folder, "Robota", time}, host).IsError());
+    EXPECT_FALSE(canErase()) << "the corrected stage is out";
 }
 
 // It was in the rejected package, and is not in the corrected one.
