@@ -151,6 +151,7 @@ void CRecordDlg::Begin()
 qv::MapSteps CRecordDlg::PickNext()
 {
     hide();
+    Place().View().TakeKeyboard();
     ShowOnMap({});
     edit_.End();
     qv::ObjectAsk ask{.prompt = mode_.prompt.toString()};

@@ -19,6 +19,7 @@ void CSelectObjsDlg::PickObjects(bool adds)
 {
     const QString prompt = adds ? u"Wskaż obiekty:"_s : u"Usuń obiekty ze wskazania:"_s;
     hide();
+    view_->TakeKeyboard();
     const qv::PickWay& way = view_->GetPickWays().objects;
     view_->Commands().Push({.mode = *way,
                             .prompt = prompt,
@@ -122,6 +123,7 @@ void CSelectObjsDlg::ShowPicked()
 void CSelectObjsDlg::PickRegion()
 {
     hide();
+    view_->TakeKeyboard();
     ShowRegion();
     auto isNew = std::make_shared<bool>(true);
     view_->Commands().Push({.mode = view_->GetPointMode(),
