@@ -350,15 +350,12 @@ void PlayAll(ByteReader& records, QPainter& painter)
 
 } // namespace
 
-Result<RasterImage> LoadMetafile(const std::filesystem::path& path)
+Result<RasterImage> DecodeMetafile(std::string_view bytes)
 {
     constexpr int enlargement = 4;
     constexpr std::uint32_t mark = 0x9AC6CDD7;
     constexpr std::size_t secondHeader = 18;
     constexpr int dotsInInch = 96;
-    std::string bytes;
-    if (const CQvError error = ReadWholeFile(path, bytes); error.IsError())
-        return error;
     ByteReader reader(bytes);
     const bool isMarked = reader.Read<std::uint32_t>() == mark;
     reader.Skip(2);
@@ -377,6 +374,14 @@ Result<RasterImage> LoadMetafile(const std::filesystem::path& path)
     PlayAll(reader, painter);
     painter.end();
     return FromQImage(paper);
+}
+
+Result<RasterImage> LoadMetafile(const std::filesystem::path& path)
+{
+    std::string bytes;
+    if (const CQvError error = ReadWholeFile(path, bytes); error.IsError())
+        return error;
+    return DecodeMetafile(bytes);
 }
 
 } // namespace qv
