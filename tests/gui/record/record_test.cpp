@@ -6,6 +6,7 @@
 #include "gui/editing/record/objectattributesuserconfigdlg.h"
 #include "gui/editing/record/recordattributesdlg.h"
 #include "gui/editing/record/recorddlg.h"
+#include "gui/editing/record/vertexlistctrl.h"
 #include "gui/program/tesseraapp.h"
 #include "qvcommon/text/codepage.h"
 #include "qvcommon/text/qttext.h"
@@ -13,6 +14,7 @@
 #include "qvcontrols/test/windows.h"
 
 #include <QCheckBox>
+#include <QComboBox>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTabWidget>
@@ -186,8 +188,10 @@ TEST_F(Record, StaysOnItsPageForTheNextObject)
         record->Edit().Change(qv::EditedPart::Vertices, [&](MapObject& line) {
             line.EditParts().visible = {{from.Index(), {}}, {to.Index(), {}}};
         });
+        record->findChild<QComboBox*>(u"marks"_s)->setFocus();
         Ok(*record).click();
         EXPECT_EQ(tabs->currentIndex(), 1);
+        EXPECT_EQ(record->focusWidget(), record->findChild<VertexListCtrl*>());
     }
     EXPECT_EQ(stored.size(), 2U) << testing::PrintToString(boxes.texts);
 }

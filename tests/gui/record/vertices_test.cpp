@@ -130,6 +130,16 @@ TEST_F(RecordVertices, OfACircleComeFromItsCentreAndRim)
     record.reject();
 }
 
+// "Nowy kod..." leaves the page in front.
+TEST_F(RecordVertices, OfTheNextCodeHaveItsEdges)
+{
+    const CGCodeRegister& codes = program.Document().Register();
+    CRecordDlg& record = Open(*codes.GetCodeByName("GESBUD"));
+    record.Edit().BeginNew(MapObject(*codes.GetCodeByName("GESSCH")));
+    EXPECT_GE(record.findChild<QComboBox*>(u"marks"_s)->findText(u"1. krawędź"_s), 0);
+    record.reject();
+}
+
 TEST_F(RecordVertices, HaveALetterForEveryCommand)
 {
     CRecordDlg& record = Open(DrawnCode(CodeType::Area));

@@ -120,6 +120,10 @@ void CRecordVertsDlg::Refresh(qv::EditedParts parts)
     // Vertices tell of their changes themselves.
     if (!parts.Has(qv::EditedPart::Object))
         return;
+    // Else it may be at "Nowy kod...", or fall there from a control that is disabled while the rows change: Enter
+    // behind the last vertex would then drop what was drawn.
+    if (!isHidden())
+        list_->setFocus();
     ShowCode();
     list_->ShowRows(IsEditable());
     SelectCurrent();
@@ -146,7 +150,7 @@ void CRecordVertsDlg::ShowCode()
         return;
     shownCode_ = code;
     list_->MakeColumns(*code);
-    const qv::VertexRules& rules = vertices_.GetRules();
+    const qv::VertexRules rules(Database().GetRegister(), *code); // those of the vertices follow a new object later
     marks_->clear();
     for (const VertexFlags marks : rules.marks)
         marks_->addItem(ToQt(VertexEdgeFlagsName(marks, false)), marks.ToBits());
