@@ -130,12 +130,16 @@ TEST_F(RecordVertices, OfACircleComeFromItsCentreAndRim)
     record.reject();
 }
 
-// "Nowy kod..." leaves the page in front.
-TEST_F(RecordVertices, OfTheNextCodeHaveItsEdges)
+// "Nowy kod..." and the next object of a list leave the page in front.
+TEST_F(RecordVertices, OfTheNextCodeHaveItsEdgesAndColumns)
 {
     const CGCodeRegister& codes = program.Document().Register();
-    CRecordDlg& record = Open(*codes.GetCodeByName("GESBUD"));
+    CRecordDlg& record = Open(*codes.GetCodeByName("BOSSKA")); // has two lists
+    const auto* list = record.findChild<VertexListCtrl*>();
+    const int kind = list->GetColumnCount() - 2;
+    EXPECT_EQ(list->GetColumn(kind).title, u"Rodzaj");
     record.Edit().BeginNew(MapObject(*codes.GetCodeByName("GESSCH")));
+    EXPECT_EQ(list->GetColumn(kind).title, u"Niew.");
     EXPECT_GE(record.findChild<QComboBox*>(u"marks"_s)->findText(u"1. krawędź"_s), 0);
     record.reject();
 }

@@ -2,9 +2,14 @@
 
 #include <QPushButton>
 
-qv::RecordPage::RecordPage(RecordFrame& record, QWidget* parent)
-    : QWidget(parent), record_(record), listening_(record.Edit().Listen([this](EditedParts parts) { Hear(parts); }))
+qv::RecordPage::RecordPage(RecordFrame& record, QWidget* parent) : QWidget(parent), record_(record)
 {
+    ListenLast();
+}
+
+void qv::RecordPage::ListenLast()
+{
+    listening_ = Edit().Listen([this](EditedParts parts) { Hear(parts); });
 }
 
 QPushButton* qv::RecordPage::MakeButton(const char* name, const QString& text)

@@ -65,6 +65,8 @@ protected:
         isChanging_ = false;
     }
 
+    // For a page with parts that listen, too: they know the new object before it is shown.
+    void ListenLast();
     // Before something is asked of a page that may not have been seen since the last change.
     void CatchUp();
 

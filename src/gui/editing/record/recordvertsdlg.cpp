@@ -20,6 +20,7 @@ using namespace Qt::StringLiterals;
 CRecordVertsDlg::CRecordVertsDlg(qv::RecordFrame& record, QWidget* parent)
     : RecordPage(record, parent), vertices_(Edit())
 {
+    ListenLast();
     list_ = new VertexListCtrl(Database(), vertices_, this);
     list_->setObjectName(u"vertices"_s);
     LayOut();
@@ -150,7 +151,7 @@ void CRecordVertsDlg::ShowCode()
         return;
     shownCode_ = code;
     list_->MakeColumns(*code);
-    const qv::VertexRules rules(Database().GetRegister(), *code); // those of the vertices follow a new object later
+    const qv::VertexRules& rules = vertices_.GetRules();
     marks_->clear();
     for (const VertexFlags marks : rules.marks)
         marks_->addItem(ToQt(VertexEdgeFlagsName(marks, false)), marks.ToBits());
