@@ -133,8 +133,7 @@ QString CRecordVertsAddDlg::WhyNoneIsFound() const
         const CODESTC* code = Database().GetRegister().GetCodeByNumber(number);
         if (!isOwnMeant &&
             std::ranges::any_of(others, [&](OBJHANDLE one) { return Database().GetLiveObject(one)->code == code; }))
-            return u"Punktu %1 nie wprowadzono w tym programie. Aby go dodać, odznacz \"Tylko nowy\"."_s.arg(
-                ToQt(name));
+            return u"Punkt %1 nie jest nowy. Aby go dodać, odznacz \"Tylko nowy\"."_s.arg(ToQt(name));
         allowed += (allowed.empty() ? "" : ", ") + code->name;
     }
     const MapObject& meant = *Database().GetLiveObject(isOwnMeant ? *own : others.front());
