@@ -20,6 +20,7 @@
 #include <QTabWidget>
 #include <QTest>
 #include <QTimer>
+#include <QToolButton>
 
 using namespace Qt::StringLiterals;
 using qv::RecordMode;
@@ -88,6 +89,18 @@ protected:
 };
 
 } // namespace
+
+TEST_F(Record, ShowsTheNextEntryOfAGroupWhereTheKeyboardIs)
+{
+    const CODESTC& buildings = *program.Document().Register().GetCodeByName("GESBUD");
+    CRecordDlg* record = Open({.mode = RecordMode::Edit, .object = database().GetObjectsOfCode(buildings).front()});
+    record->findChild<QToolButton*>(u"addOccurrence"_s)->click();
+    QCoreApplication::processEvents();
+    const QWidget* page = record->findChild<qv::AttributeFields*>()->viewport();
+    const QWidget* field = QApplication::focusWidget();
+    ASSERT_TRUE(field && page->isAncestorOf(field));
+    EXPECT_TRUE(page->rect().contains(field->mapTo(page, field->rect().center())));
+}
 
 TEST_F(Record, LooksAndActsAsItsModeRightsAndObjectSay)
 {

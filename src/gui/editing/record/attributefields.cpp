@@ -81,19 +81,20 @@ void qv::AttributeFields::MakeLines()
     grid->setVerticalSpacing(3);
     grid->setColumnStretch(Name, 2);
     grid->setColumnStretch(Value, 3);
-    setWidget(content); // deletes the last one
     lines_.resize(shown_.size());
     for (std::size_t row = 0; row < shown_.size(); ++row)
-        MakeLine(row);
+        MakeLine(*grid, row);
     // The Tab key follows this order: what is typed after it must find a value, not a button that takes one away.
     for (std::size_t row = 0; row < shown_.size(); ++row)
-        MakeButton(row);
+        MakeButton(*grid, row);
     grid->setRowStretch(static_cast<int>(shown_.size()), 1);
+    // Deletes the last one. Rows that come later would not have their places yet when one of them takes the keyboard
+    // and must be seen.
+    setWidget(content);
 }
 
-void qv::AttributeFields::MakeLine(std::size_t row)
+void qv::AttributeFields::MakeLine(QGridLayout& grid, std::size_t row)
 {
-    auto& grid = static_cast<QGridLayout&>(*widget()->layout());
     const FormRow& shown = shown_[row];
     const int at = static_cast<int>(row);
     auto* label = new QLabel(ToQt(form_.LabelOf(row)));
@@ -124,7 +125,7 @@ void qv::AttributeFields::MakeLine(std::size_t row)
         grid.addWidget(new QLabel(ToQt(UnitName(shown.field->unit))), at, Unit);
 }
 
-void qv::AttributeFields::MakeButton(std::size_t row)
+void qv::AttributeFields::MakeButton(QGridLayout& grid, std::size_t row)
 {
     const FormRow& shown = shown_[row];
     const bool givesReason = shown.IsValue();
@@ -146,7 +147,7 @@ void qv::AttributeFields::MakeButton(std::size_t row)
         connect(
             button, &QToolButton::clicked, this, [this, row] { ChangeGroup(row); }, Qt::QueuedConnection);
     }
-    static_cast<QGridLayout&>(*widget()->layout()).addWidget(button, static_cast<int>(row), Button);
+    grid.addWidget(button, static_cast<int>(row), Button);
 }
 
 QWidget* qv::AttributeFields::MakeMarks(const FormRow& row)

@@ -12,6 +12,7 @@
 #include <functional>
 #include <optional>
 
+class QGridLayout;
 class QToolButton;
 
 namespace qv {
@@ -61,8 +62,8 @@ private:
     };
 
     void MakeLines();
-    void MakeLine(std::size_t row);
-    void MakeButton(std::size_t row);
+    void MakeLine(QGridLayout& grid, std::size_t row);
+    void MakeButton(QGridLayout& grid, std::size_t row);
     QWidget* MakeMarks(const FormRow& row);
     std::optional<std::size_t> RowOf(const QWidget* widget) const;
 
