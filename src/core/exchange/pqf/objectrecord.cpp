@@ -383,7 +383,7 @@ CQvError qv::ObjectRecordReader::UnknownCode(JobReader& stream, const ObjectHead
     const ObjectFlags flags = FlagsFromFile(head.flags);
     if (!flags.Has(ObjectFlag::Original) &&
         flags.HasAny(ObjectFlag::Entered | ObjectFlag::Changed | ObjectFlag::ChangedExported)) {
-        std::string number, identifier;
+        std::string number, identifier, status;
         for (std::size_t i = 0; i < head.attributes; ++i) {
             AttributeHead attribute;
             TransferAttributeHead(stream, attribute, version_);
@@ -393,8 +393,13 @@ CQvError qv::ObjectRecordReader::UnknownCode(JobReader& stream, const ObjectHead
                 number = value;
             else if (name == SystemField::Identifier)
                 identifier = value;
+            else if (name == SystemField::Status)
+                status = value;
         }
-        lostWork_.push_back(Format("kod %i, numer '%s' (%s)", head.code, number, identifier));
+        // What was made here and removed before anybody got it is no loss, and its code can't be changed any more.
+        const bool isOver = status == "0" && flags.Has(ObjectFlag::Entered) && !flags.Has(ObjectFlag::ChangedExported);
+        if (!isOver)
+            lostWork_.push_back(Format("kod %i, numer '%s' (%s)", head.code, number, identifier));
     }
     return CQvError(Format("Błędny lub nieznany kod ('%i')!"_pl, head.code) + NameCodeSet(register_), {},
                     ErrorUnknownCode);
