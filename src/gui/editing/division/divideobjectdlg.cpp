@@ -187,6 +187,8 @@ void CDivideObjectDlg::ShowDivision()
     if (const QvPoints2 line = division_->GetLine(); !line.empty())
         add(line, settings.markColour);
     shape_.Show(std::move(items));
+    if (Database().GetObjectByHandle(division_->GetDivided())->Kind() == ObjectKind::Line)
+        return Instruct(u"Wskaż punkt, w którym linia ma być podzielona."_s);
     Instruct(division_->GetLine().empty() ? u"Wskaż punkt na granicy obiektu, od którego biegnie linia podziału."_s
                                           : u"Wskaż kolejne punkty aż do granicy obiektu. Esc przerywa podział."_s);
 }
