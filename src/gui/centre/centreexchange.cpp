@@ -275,11 +275,8 @@ void qv::CentreExchange::ShowRemark(const MapUpdateOutcome& outcome)
 // Running commands stand on the map as it is.
 void qv::CentreExchange::OfferChanges(const MapUpdateOutcome& outcome, bool isForExport)
 {
-    if (OtherCommands() > (isForExport ? 1 : 0)) {
-        commandsInTheWay_ = new CCheckValidityOfDataDlg(&place_.Frame());
-        commandsInTheWay_->setAttribute(Qt::WA_DeleteOnClose);
-        commandsInTheWay_->show();
-    }
+    if (OtherCommands() > (isForExport ? 1 : 0))
+        commandsInTheWay_ = OpenModeless<CCheckValidityOfDataDlg>(nullptr, &place_.Frame());
     WhenFree([=, this] {
         if (commandsInTheWay_)
             commandsInTheWay_->reject();

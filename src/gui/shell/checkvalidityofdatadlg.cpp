@@ -17,4 +17,5 @@ CCheckValidityOfDataDlg::CCheckValidityOfDataDlg(QWidget* parent)
     auto* row = new QHBoxLayout(this);
     row->addWidget(sign);
     row->addWidget(text, 1);
+    setAttribute(Qt::WA_ShowWithoutActivating); // the keys belong to the command that is to be finished
 }

@@ -6,6 +6,7 @@
 #include "gui/centre/updatequestion.h"
 #include "gui/editing/lists/gmultieditobj.h"
 #include "gui/program/tesseraapp.h"
+#include "gui/shell/checkvalidityofdatadlg.h"
 #include "qvcommon/files/crc32.h"
 #include "qvcommon/files/qvzip.h"
 #include "qvcommon/text/codepage.h"
@@ -17,6 +18,8 @@
 #include <QPushButton>
 #include <QTcpServer>
 #include <QTest>
+
+#include <optional>
 
 using namespace Qt::StringLiterals;
 using testing::Contains;
@@ -130,6 +133,23 @@ TEST_F(Centre, ChangesArriveInTheBackground)
         << boxes.texts.back();
     EXPECT_TRUE(Told("Obiekty nowe: 1, zmienione: 0, usuwane: 0"));
     EXPECT_FALSE(std::filesystem::exists(folder / "Robota.pqf.token"));
+}
+
+TEST_F(Centre, ChangesWaitForACommandAndLeaveItTheKeyboard)
+{
+    PutChanges();
+    ASSERT_FALSE(qv::WriteWholeFile(folder / "Robota.pqf.token", "1").IsError());
+    Run(Command::UpdateMap);
+    std::optional<RunningCommand> division(std::in_place, program.Running(), Command::DivideObject);
+    const auto notice = [&] { return program.Frame().findChild<CCheckValidityOfDataDlg*>(); };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return notice() != nullptr; }, 10000));
+    // The screen of the tests gives each new window the keyboard, whatever it asks for.
+    EXPECT_TRUE(notice()->testAttribute(Qt::WA_ShowWithoutActivating));
+    QTest::qWait(200);
+    EXPECT_EQ(program.Database().FindByIdentifier("PL.N"), nullptr);
+    division.reset();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return program.Database().FindByIdentifier("PL.N") != nullptr; }, 10000));
+    EXPECT_TRUE(QTest::qWaitFor([&] { return notice() == nullptr; }));
 }
 
 TEST_F(Centre, TakesThePackageAndAnswersIt)
