@@ -174,16 +174,18 @@ std::string FirstLines(const std::vector<std::string>& lines)
     return lines.size() > mostLines ? text + qv::Format("\ni inne: %i"_pl, lines.size() - mostLines) : text;
 }
 
+std::string UnknownData(const qv::ReadingReport& report)
+{
+    return "Dane, których zestaw kodów nie zna, są niewidoczne, ale pozostają przy obiektach, "
+           "także w plikach dla ODGiK. Pokaże je zestaw, który je zna."_pl +
+           FirstLines(report.unknown);
+}
+
 // What the user is told at the end: success only when nothing is missing, else the commonest reasons with their
 // numbers.
 CQvError ClosingMessage(const qv::ReadingReport& report)
 {
-    const std::string unknown =
-        report.unknown.empty()
-            ? std::string()
-            : "\n\nDane, których zestaw kodów nie zna, są niewidoczne, ale pozostają przy obiektach, "
-              "także w plikach dla ODGiK. Pokaże je zestaw, który je zna."_pl +
-                  FirstLines(report.unknown);
+    const std::string unknown = report.unknown.empty() ? std::string() : "\n\n" + UnknownData(report);
     if (!report.closing.empty())
         return CQvError(report.closing + unknown, {}, 0);
     const std::size_t refused = report.CountRefused();
@@ -233,6 +235,8 @@ qv::OpenedJob qv::OpenJobFile(const std::filesystem::path& path, const DatabaseS
                                                            : "Plik jest niekompletny."_pl,
                              ClosingMessage(job.report).GetMessage())
                         .SetErrFileAndLine();
+    else if (job.database && !job.complete && !job.report.unknown.empty())
+        job.error.AddError2Explanation(CQvError(UnknownData(job.report)));
     else if (job.complete && (format.format == JobFormat::Batch || !job.report.fileFault.empty() ||
                               // With the set that it had yesterday his own job would say so every morning.
                               (!job.report.unknown.empty() && (isSetChosen || format.format != JobFormat::Job))))

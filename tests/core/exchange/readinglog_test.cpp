@@ -78,29 +78,32 @@ TEST_F(ReadingLogTest, TellsEveryFaultOfAJobFile)
                     "Wczytano 1 z 4 obiektów\\.\n"_pl));
 }
 
-// The newer code set lies beside the job. What was made and removed again needs no other code.
-TEST_F(ReadingLogTest, NamesOwnObjectsWhoseCodeIsGoneUnlessTheyAreRemoved)
+// It lies beside the job. What was made and removed again needs no other code.
+TEST_F(ReadingLogTest, TellsWhatANewerCodeSetLacks)
 {
-    std::vector<OBJHANDLE> stones;
-    for (const char* number : {"kept", "removed"}) {
-        MapObject stone(*codes->GetCodeByName("GEPPGK"), {5700001.0 + stones.size(), 6500001});
-        Set(stone, "_number", number);
-        stones.push_back(database.AddObject(stone));
-    }
-    ASSERT_FALSE(database.RemoveObject(stones[1]).IsError());
+    const auto add = [&](const char* code, double east, const char* field, const char* value) {
+        MapObject stone(*codes->GetCodeByName(code), {5700001, east});
+        Set(stone, field, value);
+        return database.AddObject(stone);
+    };
+    add("GEPPGK", 6500001, "_number", "kept");
+    const OBJHANDLE removed = add("GEPPGK", 6500002, "_number", "removed");
+    ASSERT_FALSE(database.RemoveObject(removed).IsError());
+    add("GEPPGW", 6500003, "STB", "1");
     const auto path = folder / "job.pqf";
     ASSERT_FALSE(qv::SaveJobFile(database, path, {}, host).IsError());
     std::filesystem::copy(qv::DataFolder() / "System_cfg/Demo", folder);
     std::string newer;
     ASSERT_FALSE(qv::ReadWholeFile(folder / "QvOrvex.ini", newer).IsError());
     newer.replace(newer.find("KOD=1101,"), 9, "KOD=1199,");
+    newer.replace(newer.find("POLE=STB,"), 9, "POLE=NEW,");
     ASSERT_FALSE(qv::WriteWholeFile(folder / "QvOrvex.ini", newer).IsError());
 
     const qv::OpenedJob job = qv::OpenJobFile(
         path, {}, [](const qv::CodeSetWish& wish) { return wish; }, reader);
-    EXPECT_FALSE(job.complete);
-    EXPECT_THAT(reader.text, testing::HasSubstr("numer 'kept'"));
-    EXPECT_THAT(reader.text, testing::Not(testing::HasSubstr("numer 'removed'")));
+    EXPECT_THAT(job.error.GetMessage(), testing::HasSubstr("numer 'kept'"));
+    EXPECT_THAT(job.error.GetMessage(), testing::Not(testing::HasSubstr("numer 'removed'")));
+    EXPECT_THAT(job.error.GetExplanation(), testing::HasSubstr("'STB'"));
 }
 
 TEST_F(ReadingLogTest, IsOfferedAlsoWhenAnImportFails)
