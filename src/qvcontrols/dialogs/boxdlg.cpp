@@ -135,7 +135,8 @@ QWidget* qv::BoxDlg::MakeBrokenText(const QString& text, QSize largest)
     broken->setWordWrapMode(QTextOption::WrapAtWordBoundaryOrAnywhere);
     broken->setPlainText(text);
     const int bar = style()->pixelMetric(QStyle::PM_ScrollBarExtent, nullptr, this);
-    broken->document()->setTextWidth(largest.width());
+    broken->setLineWrapMode(QTextEdit::FixedPixelWidth); // the width of a window that isn't shown yet says nothing
+    broken->setLineWrapColumnOrWidth(largest.width());
     const int height = static_cast<int>(std::ceil(broken->document()->size().height()));
     broken->setFixedSize(largest.width() + bar, std::min(height + 4, largest.height()));
     return broken;

@@ -62,3 +62,13 @@ TEST(Look, NothingIsCutOff)
     EXPECT_THAT(CheckLook(u"box-file"_s, fileName), IsEmpty());
     EXPECT_LT(fileName()->sizeHint().width(), QGuiApplication::primaryScreen()->availableSize().width());
 }
+
+TEST(Look, ABoxForALongFileNameIsNoTallerThanItsText)
+{
+    const int lineHeight = QWidget().fontMetrics().lineSpacing();
+    const auto heightOf = [](const QString& text) {
+        return qv::BoxDlg(text, {}).findChild<QWidget*>(u"text"_s)->height();
+    };
+    const QString line = u"Nie wczytano tego obiektu, bo zestaw kodów nie zna jego kodu.\n"_s;
+    EXPECT_NEAR(heightOf(line.repeated(8) + u"x"_s.repeated(120)), 10 * lineHeight, 2 * lineHeight);
+}
