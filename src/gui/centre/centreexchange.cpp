@@ -230,7 +230,9 @@ void qv::CentreExchange::WhenFree(std::function<void()> then)
 
 void qv::CentreExchange::TryPostponed()
 {
-    if (!IsAtRest() || OtherCommands() > 0)
+    // Some desktops give the keyboard to each new window: whoever types in another program would answer unread.
+    const bool isElsewhere = place_.Frame().isVisible() && !QApplication::activeWindow();
+    if (!IsAtRest() || OtherCommands() > 0 || isElsewhere)
         return;
     free_.stop();
     while (!postponed_.empty()) {

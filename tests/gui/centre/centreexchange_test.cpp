@@ -152,6 +152,19 @@ TEST_F(Centre, ChangesWaitForACommandAndLeaveItTheKeyboard)
     EXPECT_TRUE(QTest::qWaitFor([&] { return notice() == nullptr; }));
 }
 
+TEST_F(Centre, AsksNothingWhileAnotherProgramIsInFront)
+{
+    program.Frame().show();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&program.Frame()));
+    QApplication::setActiveWindow(nullptr);
+    Run(Command::UpdateMap);
+    ASSERT_TRUE(QTest::qWaitFor([&] { return !program.Frame().windowTitle().contains(u"Sprawdzanie"_s); }));
+    QTest::qWait(300);
+    EXPECT_THAT(boxes.texts, testing::IsEmpty());
+    QApplication::setActiveWindow(&program.Frame());
+    EXPECT_TRUE(QTest::qWaitFor([&] { return Told("Mapa aktualna"); }));
+}
+
 TEST_F(Centre, TakesThePackageAndAnswersIt)
 {
     const OBJHANDLE changed = ChangeSomething();
