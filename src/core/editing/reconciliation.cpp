@@ -325,6 +325,15 @@ bool qv::HasOwnWork(const MapObject& stored)
            stored.flags.HasAny(own.Without(ObjectFlag::RelationChanged | ObjectFlag::RelationChangedExported));
 }
 
+bool qv::MayAskAboutUpdate(const MapObject& stored)
+{
+    using enum ObjectFlag;
+    // What was handed in and arranged anew since may have been accepted meanwhile.
+    const bool isHandedInTwice = stored.flags.HasAny(AnyChange) && stored.flags.HasAny(AnyExportedChange);
+    return HasOwnWork(stored) &&
+           (isHandedInTwice || !stored.original || stored.flags.HasAny(Entered | Changed | ChangedExported | Accepted));
+}
+
 qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, MapObject received,
                                       const MergeChooser& choose)
 {

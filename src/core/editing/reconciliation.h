@@ -52,6 +52,8 @@ CQvError JoinWork(CGDatabase& database, OBJHANDLE stored, ColleaguesVersion thei
 
 // What the surveyor changed himself and the centre may not have yet: more than others did by tying their objects to it.
 bool HasOwnWork(const MapObject& stored);
+// Whether a newer version of the centre may ask him to choose. Arranged labels and symbols, and ties, join it unasked.
+bool MayAskAboutUpdate(const MapObject& stored);
 
 // Code, shape, values and reasons for having none; labels and relations don't count.
 bool HasSameData(const CGDatabase& database, const MapObject& a, const MapObject& b, double tolerance = 0);

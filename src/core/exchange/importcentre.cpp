@@ -50,7 +50,7 @@ CQvError qv::ImportSession::MeetCentre(const MapObject& stored, ImportedObject& 
     TakeReasons(run_.database, imported, beforeChanges);
     const bool isAsHandedIn = IsAsHandedIn(run_.database, stored, imported.object);
     TellOfRemoval(run_, stored, imported.object);
-    meetings_.number += HasOwnWork(stored);
+    meetings_.number += MayAskAboutUpdate(stored);
     const MapObject current = stored;
     ObjectTexts own, before;
     bool isAsked = false;

@@ -1251,6 +1251,9 @@ TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
         const OBJHANDLE point = Find((std::string("PL.") + name).c_str())->handle;
         ASSERT_FALSE(database.MovePoint(point, {5700111, 6500000}).IsError());
     }
+    // Its label joins the centre's version unasked.
+    ASSERT_FALSE(
+        database.CommitPlacements(Find("PL.C")->handle, {LabelAt(database, {5700230, 6500010})}, {}).IsError());
     for (const char* name : {"A", "B", "C"})
         AddFromCentre(centre, name, "2", 5700222);
     WriteUpdate();

@@ -160,7 +160,7 @@ std::size_t CountChangedByBoth(const std::vector<qv::ObjectLines>& objects, cons
 {
     return static_cast<std::size_t>(std::ranges::count_if(objects, [&](const qv::ObjectLines& object) {
         const MapObject* stored = FindOutdated(object, database);
-        return stored && qv::HasOwnWork(*stored);
+        return stored && qv::MayAskAboutUpdate(*stored);
     }));
 }
 
