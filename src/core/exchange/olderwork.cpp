@@ -91,7 +91,11 @@ std::string qv::DescribeMissingWork(const CGDatabase& database, const ImportedOb
     for (const AttributeDifference& missing : CompareAttributes(database, now.object, theirs.object))
         if (!first || Names(changed, missing))
             add(missing.label + " „"_pl + missing.received.text + "”"_pl);
-    if (!HasSameDrawing(theirs.object, now.object) && (!first || !HasSameDrawing(theirs.object, first->object)))
+    // The job may have his places and others that were arranged since.
+    const MapObject joined =
+        first ? WithOwnDrawing(now.object, theirs.object, first->object, now.object, MovedByBoth::IsReceived)
+              : theirs.object;
+    if (!HasSameDrawing(joined, now.object))
         add("redakcja");
     if (hasRelations && theirs.links != now.links && (!first || theirs.links != first->links))
         add("relacje");

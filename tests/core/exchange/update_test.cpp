@@ -320,6 +320,30 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
     EXPECT_THAT(log, testing::AllOf(HasSubstr("(PL.A)"), HasSubstr("(PL.B)"), testing::Not(HasSubstr("(PL.C)"))));
 }
 
+// The colleague's file comes a second time, and labels were arranged in another scale since.
+TEST_F(UpdateImport, LabelsThatTheJobHasFromAColleagueAreNotCalledPassedOver)
+{
+    const auto arrange = [](CGDatabase& job, const char* name, std::vector<DESCPLACESTC> labels, const char* date) {
+        MapObject object = *job.FindByIdentifier(name);
+        object.EditParts().descriptionPlacements = std::move(labels);
+        Set(object, "_modification_date", date);
+        ASSERT_FALSE(job.CommitObjectChange(std::move(object), ChangeDate::AsGiven).IsError());
+    };
+    const CQvPoint2 his{5700010, 6500010}, later{5700020, 6500010};
+    DESCPLACESTC inOtherScale = LabelAt(database, later);
+    inOtherScale.scaleName = database.Texts().Add("NMW1000");
+    for (const char* name : {"A", "B"}) {
+        AddFromCentre(centre, name, "1", 5700000 + name[0]);
+        arrange(centre, (std::string("PL.") + name).c_str(), {LabelAt(centre, his)}, "2026-12-01");
+    }
+    arrange(database, "PL.A", {LabelAt(database, his), inOtherScale}, "2026-12-02");
+    arrange(database, "PL.B", {LabelAt(database, later)}, "2026-12-02");
+    ASSERT_FALSE(qv::SaveJobFile(centre, folder / "package.pqv", {}, host).IsError());
+    const auto report = qv::ImportFile(database, folder / "package.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_THAT(report.value.olderWork, ElementsAre("GEPADR B: redakcja"));
+}
+
 TEST_F(UpdateImport, WhatTheSurveyorRestoredOutlivesTheRemovalInAnOlderPackage)
 {
     const OBJHANDLE object = Find("PL.A")->handle;
