@@ -171,12 +171,14 @@ ListCell CRecordRelObjsDlg::NameCell(const Row& row) const
 
 ListCell CRecordRelObjsDlg::RelationCell(const Row& row) const
 {
-    if (row.kind == Row::Kind::Partner)
+    switch (row.kind) {
+    case Row::Kind::Partner:
         return {relations_.LabelOf(Object().Parts().relations[row.index])};
-    const RELATIONSTC* relation = RelationOf(row);
-    ListCell cell{relation ? relations_.LabelOf(*relation) : std::string()};
-    cell.italic = row.kind == Row::Kind::Add; // not yet
-    return cell;
+    case Row::Kind::Reason:
+        return {relations_.LabelOf(*Object().Parts().nilReasons[row.index].relation)};
+    default:
+        return {}; // the list below says what comes next
+    }
 }
 
 void CRecordRelObjsDlg::Refresh(qv::EditedParts parts)
