@@ -323,7 +323,7 @@ TEST_F(UpdateImport, AnOlderPackageOfAColleagueTellsWhatTheJobLacksOfIt)
 // The colleague's file comes a second time, and labels were arranged in another scale since.
 TEST_F(UpdateImport, LabelsThatTheJobHasFromAColleagueAreNotCalledPassedOver)
 {
-    const auto arrange = [](CGDatabase& job, const char* name, std::vector<DESCPLACESTC> labels, const char* date) {
+    const auto arrange = [this](CGDatabase& job, const char* name, std::vector<DESCPLACESTC> labels, const char* date) {
         MapObject object = *job.FindByIdentifier(name);
         object.EditParts().descriptionPlacements = std::move(labels);
         Set(object, "_modification_date", date);
