@@ -215,6 +215,16 @@ MapObject FindCommonDrawing(const CGDatabase& database, const MapObject& current
                                received, current);
 }
 
+// Labels go along with a point that he moves. Where it does not stay there, they have to come back.
+MapObject WithLabelsBack(const CGDatabase& database, MapObject current, const MapObject* original,
+                         const CQvPoint2& place)
+{
+    const bool mayBeAccepted = current.flags.HasAny(qv::AnyExportedChange) || database.IsAccepted(current);
+    if (original && !mayBeAccepted && current.Kind() == ObjectKind::Point && place != current.position)
+        qv::MovePlaces(current.EditParts(), current.position, original->position);
+    return current;
+}
+
 // Gives whether he has to choose.
 bool Propose(qv::VersionMerge& merge, const qv::Proposal& proposal)
 {
@@ -374,7 +384,7 @@ qv::Result<OBJHANDLE> MergeObjectData(CGDatabase& database, OBJHANDLE stored, Ma
             SetReasons(result, reasons);
         }
         result = WithOwnDrawing(std::move(result), received, FindCommonDrawing(database, current, original, received),
-                                current);
+                                WithLabelsBack(database, current, original, result.position));
         error = database.StoreReceived(stored, std::move(result), known);
     }
     if (error.IsError())

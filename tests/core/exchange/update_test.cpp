@@ -1286,6 +1286,33 @@ TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
     EXPECT_EQ(user.turns, "1 z 2, 2 z 2, ");
 }
 
+// They went along when he moved it.
+TEST_F(UpdateImport, LabelsComeBackWithAPointThatIsTakenFromTheCentre)
+{
+    const auto move = [](CGDatabase& job, double north) {
+        qv::ObjectEdit edit(job);
+        ASSERT_TRUE(edit.Begin(job.FindByIdentifier("PL.A")->handle));
+        edit.Change(qv::EditedPart::Values, [&](MapObject& point) { point.position.x = north; });
+        ASSERT_FALSE(edit.Commit().IsError());
+    };
+    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    const CGDatabase::Untracked atCentre(centre);
+    {
+        const CGDatabase::Untracked fromCentre(database);
+        for (CGDatabase* job : {&database, &centre})
+            ASSERT_FALSE(job->CommitPlacements(job->FindByIdentifier("PL.A")->handle,
+                                               {LabelAt(*job, {5700002 + 'A', 6500003})}, {})
+                             .IsError());
+    }
+    move(database, 5700100);
+    ASSERT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, CQvPoint2(5700102, 6500003));
+    move(centre, 5700060);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->position.x, 5700060);
+    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, CQvPoint2(5700062, 6500003));
+}
+
 TEST_F(UpdateImport, ALevelledPointKeepsItsHeightWhereTheCentreMovesIt)
 {
     AddFromCentre(database, "S", "1", 5700700, "GUPKST");
