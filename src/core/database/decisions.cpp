@@ -228,8 +228,10 @@ std::vector<OBJHANDLE> qv::FindWhatOthersGaveUp(const CGDatabase& database, cons
 {
     std::vector<OBJHANDLE> objects;
     ForEachDecidedPart(database, decisions, [&](const std::string& line, const MapObject& object, bool hasIt) {
-        // The surveyor may have gone on with that shape.
-        const bool mayHaveIt = hasIt || (object.original && PartOf(line) == shapePart);
+        // The surveyor may have gone on with that shape, unless he only arranged labels.
+        using enum ObjectFlag;
+        const bool hasOwnData = object.original && object.flags.HasAny(Changed | ChangedExported | Accepted);
+        const bool mayHaveIt = hasIt || (hasOwnData && PartOf(line) == shapePart);
         if (mayHaveIt && (objects.empty() || objects.back() != object.handle))
             objects.push_back(object.handle);
     });

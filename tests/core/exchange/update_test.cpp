@@ -597,6 +597,24 @@ TEST_F(UpdateImport, WhatOneSurveyorGaveUpTheOtherHearsOfAndKeepsAway)
     EXPECT_THAT(log, HasSubstr("to, co ma ta robota"));
 }
 
+TEST_F(UpdateImport, WhoOnlyArrangedLabelsHearsOfNoPlaceThatTheOtherGaveUp)
+{
+    std::optional<CGDatabase::Transaction> ofHim(std::in_place, database);
+    ASSERT_FALSE(database.MovePoint(Find("PL.A")->handle, {5700111, 6500000}).IsError());
+    AddFromCentre(centre, "A", "2", 5700222);
+    WriteUpdate();
+    ASSERT_FALSE(Import().IsError()) << user.told;
+    ASSERT_EQ(user.merges, 1);
+    ASSERT_FALSE(qv::SaveJobFile(database, folder / "colleague.pqv", {}, host).IsError());
+    ofHim.reset();
+    ASSERT_FALSE(
+        database.CommitPlacements(Find("PL.A")->handle, {LabelAt(database, {5700230, 6500010})}, {}).IsError());
+    const auto report = qv::ImportFile(database, folder / "colleague.pqv", user);
+    ASSERT_FALSE(report.IsError()) << user.told;
+    EXPECT_EQ(Find("PL.A")->position.x, 5700222);
+    EXPECT_THAT(user.told, testing::Not(HasSubstr("do sprawdzenia")));
+}
+
 // Who goes back to what the centre has seems to have changed nothing.
 TEST_F(UpdateImport, NeitherOfTwoSurveyorsGoesBackOnTheOthersWorkWithoutAWord)
 {
