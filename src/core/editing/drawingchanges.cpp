@@ -198,6 +198,14 @@ void AddMissing(std::vector<Place>& places, const PartList<Place>& stored)
     });
 }
 
+template <typename Place>
+void TakeUnchanged(std::vector<Place>& places, const PartList<Place>& back, const PartList<Place>& original)
+{
+    for (std::size_t i = 0; i < places.size(); ++i)
+        if (std::ranges::any_of(FindAll(original, back[i]), [&](const Place& one) { return IsSame(one, back[i]); }))
+            places[i] = back[i];
+}
+
 bool HasPlaces(const MapObject& object)
 {
     return !object.Parts().descriptionPlacements.empty() || !object.Parts().symbolPlacements.empty();
@@ -271,6 +279,17 @@ void qv::MovePlaces(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& 
     }
     for (SYMBPLACESTC& symbol : parts.symbolPlacements)
         move(symbol.position);
+}
+
+MapObject qv::WithPlacesBack(MapObject moved, const MapObject& original)
+{
+    MapObject back = moved;
+    MovePlaces(back.EditParts(), moved.position, original.position);
+    ObjectParts& parts = moved.EditParts();
+    TakeUnchanged(parts.descriptionPlacements, back.Parts().descriptionPlacements,
+                  original.Parts().descriptionPlacements);
+    TakeUnchanged(parts.symbolPlacements, back.Parts().symbolPlacements, original.Parts().symbolPlacements);
+    return moved;
 }
 
 MapObject qv::WithMissingPlaces(MapObject object, const MapObject& stored)

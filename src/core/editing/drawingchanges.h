@@ -25,6 +25,9 @@ MapObject WithOwnDrawing(MapObject merged, const MapObject& received, const MapO
                          const MapObject& current, MovedByBoth movedByBoth = MovedByBoth::StaysOwn);
 // What the user set beside a place goes along with it.
 void MovePlaces(ObjectParts& parts, const CQvPoint2& from, const CQvPoint2& to);
+// A point that goes back to where the original has it takes along what only went with it. Places that were set since
+// stay.
+MapObject WithPlacesBack(MapObject moved, const MapObject& original);
 // With the places of `stored` for which the object has none.
 MapObject WithMissingPlaces(MapObject object, const MapObject& stored);
 

@@ -220,9 +220,9 @@ MapObject WithLabelsBack(const CGDatabase& database, MapObject current, const Ma
                          const CQvPoint2& place)
 {
     const bool mayBeAccepted = current.flags.HasAny(qv::AnyExportedChange) || database.IsAccepted(current);
-    if (original && !mayBeAccepted && current.Kind() == ObjectKind::Point && place != current.position)
-        qv::MovePlaces(current.EditParts(), current.position, original->position);
-    return current;
+    const bool goesBack =
+        original && !mayBeAccepted && current.Kind() == ObjectKind::Point && place != current.position;
+    return goesBack ? qv::WithPlacesBack(std::move(current), *original) : current;
 }
 
 // Gives whether he has to choose.
