@@ -1304,31 +1304,41 @@ TEST_F(UpdateImport, TellsBeforehandHowManyObjectsBothChanged)
     EXPECT_EQ(user.turns, "1 z 2, 2 z 2, ");
 }
 
-// They went along when he moved it.
-TEST_F(UpdateImport, LabelsComeBackWithAPointThatIsTakenFromTheCentre)
+// The label of A went along when he moved the point; that of B he had placed himself.
+TEST_F(UpdateImport, LabelsComeBackWithAPointThatIsTakenFromTheCentreUnlessHePlacedThem)
 {
-    const auto move = [](CGDatabase& job, double north) {
+    const auto move = [](CGDatabase& job, const char* name, double north) {
         qv::ObjectEdit edit(job);
-        ASSERT_TRUE(edit.Begin(job.FindByIdentifier("PL.A")->handle));
+        ASSERT_TRUE(edit.Begin(job.FindByIdentifier(name)->handle));
         edit.Change(qv::EditedPart::Values, [&](MapObject& point) { point.position.x = north; });
         ASSERT_FALSE(edit.Commit().IsError());
     };
-    AddFromCentre(centre, "A", "2", 5700000 + 'A');
+    const auto place = [](CGDatabase& job, const char* name, const CQvPoint2& label) {
+        ASSERT_FALSE(job.CommitPlacements(job.FindByIdentifier(name)->handle, {LabelAt(job, label)}, {}).IsError());
+    };
+    const auto labelOf = [this](const char* name) { return Find(name)->Parts().descriptionPlacements[0].position; };
+    for (const char* name : {"A", "B"})
+        AddFromCentre(centre, name, "2", 5700000 + name[0]);
     const CGDatabase::Untracked atCentre(centre);
     {
         const CGDatabase::Untracked fromCentre(database);
         for (CGDatabase* job : {&database, &centre})
-            ASSERT_FALSE(job->CommitPlacements(job->FindByIdentifier("PL.A")->handle,
-                                               {LabelAt(*job, {5700002 + 'A', 6500003})}, {})
-                             .IsError());
+            for (const char* name : {"PL.A", "PL.B"})
+                place(*job, name, {5700002. + name[3], 6500003});
     }
-    move(database, 5700100);
-    ASSERT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, CQvPoint2(5700102, 6500003));
-    move(centre, 5700060);
+    place(database, "PL.B", {5700070, 6500020});
+    move(database, "PL.A", 5700100);
+    move(database, "PL.B", 5700200);
+    ASSERT_EQ(labelOf("PL.A"), CQvPoint2(5700102, 6500003));
+    const CQvPoint2 own = labelOf("PL.B");
+    move(centre, "PL.A", 5700060);
+    move(centre, "PL.B", 5700160);
     WriteUpdate();
     ASSERT_FALSE(Import().IsError()) << user.told;
     EXPECT_EQ(Find("PL.A")->position.x, 5700060);
-    EXPECT_EQ(Find("PL.A")->Parts().descriptionPlacements[0].position, CQvPoint2(5700062, 6500003));
+    EXPECT_EQ(labelOf("PL.A"), CQvPoint2(5700062, 6500003));
+    EXPECT_EQ(Find("PL.B")->position.x, 5700160);
+    EXPECT_EQ(labelOf("PL.B"), own);
 }
 
 TEST_F(UpdateImport, ALevelledPointKeepsItsHeightWhereTheCentreMovesIt)
